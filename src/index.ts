@@ -6,8 +6,6 @@ import { queueAlert } from './components/modals/WebAlertDialog';
 import { followKeyboardUse } from './components/page/lostFocus';
 import { keepFocusRingInSight } from './ground/theme/focusRing';
 import './e2e/registerSeeding';
-import './queries/clinicalQueryMixin';
-import './queries/queryMixin';
 import { startPhaseProgressionTriggers } from './services/targets/phaseProgressionTriggers';
 import { startRestoringPhases } from './services/targets/phases/restoreNewestPhase';
 import './startup/registeredSessionServices';

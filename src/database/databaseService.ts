@@ -37,10 +37,6 @@ function bound<Part extends object, Name extends keyof Part>(part: Part, name: N
   return (part[name] as (...args: unknown[]) => unknown).bind(part) as Part[Name];
 }
 
-/** What the clinical queries copy onto this class as they load; they add their types to this interface. */
-export interface DatabaseService extends Pick<LockingSqlExecutor, 'getRecordById'> {}
-
-// biome-ignore lint/suspicious/noUnsafeDeclarationMerging: the operations exist once the queries are loaded
 export class DatabaseService implements LockingSqlExecutor {
   private readonly connection = new DatabaseConnection();
   private readonly lock = new WriteLock();

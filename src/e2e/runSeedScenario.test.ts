@@ -2,7 +2,6 @@ import { addDays, startOfToday } from 'date-fns';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { PULLED_TABLES } from '../../practice-server/store/tables';
 import { setUpClinicalDb } from '../../tests/support/database/clinicalDb';
-import '../queries/clinicalQueryMixin';
 import { loadCarePlanTree } from '../queries/carePlan/carePlanTree';
 import { isTarget } from '../services/observations/TargetListItem';
 import { syncService } from '../services/sync/syncService';

@@ -48,7 +48,6 @@ export async function run() {
   const worker = installRemoteWorkerDb('thread');
   // Some modules look for the page as they load.
   const { databaseService } = await import('../../src/database/databaseService');
-  await import('../../src/queries/queryMixin');
   const { setActiveAccount } = await import('../../src/ground/environment/environments');
   await connectStandIns();
   const results: Record<string, string | number>[] = [];

@@ -13,8 +13,6 @@ import {
   TARGET_CONFIG_SQL,
 } from '../../src/queries/clinicalSql';
 import { getStudentsForList } from '../../src/queries/learners/learners';
-import { type ClinicalDb, openClinicalDb } from '../support/database/openClinicalDb';
-import '../../src/queries/clinicalQueryMixin';
 import { loadSessionObservationAggregates } from '../../src/queries/observations/sessionObservationTotals';
 import {
   loadBehaviorTargetsForSession,
@@ -22,6 +20,7 @@ import {
 } from '../../src/queries/sessions/sessionTargets';
 import { fetchTargetCommentMarksForPatient } from '../../src/queries/targets/targetComments';
 import { loadTargetHistoryItems } from '../../src/queries/targets/targetHistory';
+import { type ClinicalDb, openClinicalDb } from '../support/database/openClinicalDb';
 import '../../src/services/sessions/pulled/inProgressAdoption';
 import { OF_PRACTITIONER_SQL, PERIOD_RANGE_SQL } from '../../src/queries/sessions/sessionListSql';
 import { readSessionRows } from '../../src/services/sessions/list/readSessionRows';

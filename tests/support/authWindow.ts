@@ -25,8 +25,6 @@ export async function openAuthWindow() {
     const button = buttons.find(({ text }) => text === answer) ?? buttons[0];
     button?.onPress?.();
   };
-  await import('../../src/queries/queryMixin');
-  await import('../../src/queries/clinicalQueryMixin');
   await import('../../src/stores/auth/useSupportSessionStore');
   const { registerSessionServices } = await import('../../src/services/accounts/sessionServices');
   registerSessionServices(noSessionState);

@@ -1,8 +1,6 @@
 // The data collection store on a session of the synthetic data, for a test file: before each test the session is without
 // data and its list is loaded.
 import { afterEach, beforeEach, vi } from 'vitest';
-import { setUpClinicalDb } from './database/clinicalDb';
-import '../../src/queries/clinicalQueryMixin';
 import type { SqlRow } from '../../src/database/base/types';
 import { combineGuids } from '../../src/ground/ids/ids';
 import { isTarget, type TargetListItem } from '../../src/services/observations/TargetListItem';
@@ -10,6 +8,7 @@ import { syncService } from '../../src/services/sync/syncService';
 import { useAuthStore } from '../../src/stores/auth/useAuthStore';
 import { useDataCollectionStore } from '../../src/stores/observations/useDataCollectionStore';
 import { useSyncStore } from '../../src/stores/useSyncStore';
+import { setUpClinicalDb } from './database/clinicalDb';
 
 const EMPTY_SESSION = 'session-today-1300';
 

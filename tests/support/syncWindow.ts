@@ -37,8 +37,6 @@ export async function openSyncWindow(server: PracticeServer, flags?: FlagSetName
       countUnsyncedWorkInFile: (key) => databaseService.countUnsyncedWorkInFile(key),
     }),
   );
-  await import('../../src/queries/queryMixin');
-  await import('../../src/queries/clinicalQueryMixin');
   await databaseService.initializeFreshForClientSync();
   await databaseService.finalizeBulkLoad();
   const { preferencesStorage } = await import('../../src/ground/storage/preferencesStorage');

@@ -1,8 +1,6 @@
 // A device as a process of its own: the interface's whole sync engine with a database and storage that outlive it. It
 // does what the test tells it, one answer for each command; being killed at any moment is a part of the test.
 import { setClockOffset } from './deviceGlobals';
-import '../../src/queries/queryMixin';
-import '../../src/queries/clinicalQueryMixin';
 import '../../src/services/accounts/accountStores';
 import '../../src/startup/registeredSessionServices';
 import { PracticeDevice } from '../../practice-server/PracticeDevice';

@@ -31,15 +31,13 @@ export interface SqlExecutor extends SqlRunner {
   executeBatch(commands: SqlCommand[]): Promise<void>;
 }
 
-/** What the pending-changes queue needs of the service beyond `SqlExecutor`: the write lock, and a record's row. */
+/** What the pending-changes queue needs of the service beyond `SqlExecutor`: the write lock. */
 export interface LockingSqlExecutor extends SqlExecutor {
   /** For holders of the write lock; fails once the holder's connection is closing. */
   executeSqlUnlocked<Row = SqlRow>(sql: string, params?: SqlValue[]): Promise<Row[]>;
   acquireWriteLock(): Promise<() => void>;
   /** Fails when the connection that is open now closes before the lock is granted. */
   readUnderWriteLock<T>(work: () => Promise<T>): Promise<T>;
-  /** The record's local row with every column, or null. */
-  getRecordById(tableName: string, recordId: string): Promise<SqlRow | null>;
 }
 
 /** The reduced result set that migrations and the callers of `getDatabase` read. */

@@ -10,9 +10,8 @@ import { TA_STEP_MOVE_BACK_CONCEPT_ID } from '../../config/taskAnalysis';
 import type { SqlRow, SqlValue } from '../../database/base/types';
 import { featureFlagService } from '../../ground/flags/featureFlagService';
 import { combineGuids } from '../../ground/ids/ids';
-import { getRecordById } from '../records';
-import '../clinicalQueryMixin';
 import { registerQueryCallbacks } from '../queryCallbacks';
+import { getRecordById } from '../records';
 import { scoreDisplayOf } from '../targets/historyItem';
 import {
   fetchTargetCommentMarksForPatient,

@@ -12,13 +12,12 @@ import {
   encounterServiceHasObservations,
   getObservationDataForEncounters,
 } from '../sessions/sessionDataState';
+import { loadBehaviorTargetsForSession, loadSkillTargetsForSession } from '../sessions/sessionTargets';
 import {
   getGoalTargetObservationsForTrialComponent,
   getObservationsForTarget,
   getTaskAnalysisTrialRows,
 } from './observations';
-import '../clinicalQueryMixin';
-import { loadBehaviorTargetsForSession, loadSkillTargetsForSession } from '../sessions/sessionTargets';
 import {
   loadObservationComponentsAndZeroFlags,
   loadSessionObservationAggregates,

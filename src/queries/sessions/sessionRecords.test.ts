@@ -6,14 +6,6 @@ import { databaseService } from '../../database/databaseService';
 import { getLocationsByLearner, locationExists } from '../learners/locations';
 import { getServicesByLearnerAndDate, getServiceUtilizationForPatient } from '../learners/services';
 import { getRecordById } from '../records';
-import {
-  deleteSessionSubmitConfirmation,
-  getUnconfirmedSessionSubmits,
-  markSessionSubmitChecked,
-  markSessionSubmitEscalated,
-  recordSessionSubmitAttempt,
-} from './submitLedger';
-import '../clinicalQueryMixin';
 import { getWeekStartDay } from '../weekStartDay';
 import { EVV_BILLING_RULE_ID, isEvvSession, isEvvSessionBatch } from './evvSessions';
 import {
@@ -25,6 +17,13 @@ import {
   updateEncounterAssignment,
   updateEncounterAssignmentLocalOnly,
 } from './sessions';
+import {
+  deleteSessionSubmitConfirmation,
+  getUnconfirmedSessionSubmits,
+  markSessionSubmitChecked,
+  markSessionSubmitEscalated,
+  recordSessionSubmitAttempt,
+} from './submitLedger';
 
 const clinical = setUpClinicalDb();
 beforeEach(async () => {

@@ -1,7 +1,5 @@
 // The interface's sync engine for a bench: one account after another, without an identity provider. Imported after the
 // page's globals and settings are in place.
-import '../../../src/queries/queryMixin';
-import '../../../src/queries/clinicalQueryMixin';
 import { accountKeyFor } from '../../../src/config/environmentKeys';
 import { connectDatabase } from '../../../src/database/base/databaseParts';
 import { databaseService } from '../../../src/database/databaseService';

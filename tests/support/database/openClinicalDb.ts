@@ -14,8 +14,6 @@ import { databaseService } from '../../../src/database/databaseService';
 import { onWorkerLost } from '../../../src/database/files/workerPort';
 import { buildColumnCoercers } from '../../../src/database/tables/columnCoercers';
 import { setActiveAccount } from '../../../src/ground/environment/environments';
-import '../../../src/queries/clinicalQueryMixin';
-import '../../../src/queries/queryMixin';
 import { registerSignedInUser } from '../../../src/queries/signedInUser';
 import { databaseStandIns } from './databaseStandIns';
 import { installWorkerDb } from './workerDb';

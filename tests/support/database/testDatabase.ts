@@ -25,6 +25,8 @@ export interface TestDatabase extends LockingSqlExecutor {
   /** As migrations and repairs get it. */
   migrationConnection: ResultSetConnection;
   insert(table: string, row: Record<string, SqlValue>): Promise<void>;
+  /** The row with every column, or null. */
+  getRecordById(table: string, id: string): Promise<SqlRow | null>;
   close(): Promise<void>;
 }
 
@@ -51,8 +53,6 @@ export async function openTestDatabase(engine: TestEngine): Promise<TestDatabase
     transaction: (work) => statements.transaction(work),
     acquireWriteLock: () => lock.acquireWriteLock(),
     readUnderWriteLock: (work) => lock.withCurrentConnection(work),
-    getRecordById: async (table, id) =>
-      (await statements.executeSql<SqlRow>(`SELECT * FROM ${table} WHERE id = ?`, [id]))[0] ?? null,
   };
   const queue = new PendingChangesQueue(db);
   const statements = new Statements(connection, lock, persistence, queue);
@@ -67,6 +67,8 @@ export async function openTestDatabase(engine: TestEngine): Promise<TestDatabase
         Object.values(row),
       );
     },
+    getRecordById: async (table, id) =>
+      (await db.executeSql(`SELECT * FROM ${table} WHERE id = ?`, [id]))[0] ?? null,
     close: async () => {
       await connection.workerDb?.close();
       connection.db?.close();

@@ -1,6 +1,5 @@
 import { expect, it, vi } from 'vitest';
 import * as sessionDataState from '../../../queries/sessions/sessionDataState';
-import '../../../queries/clinicalQueryMixin';
 import type { Session } from '../../../services/sessions/list/Session';
 import { decideNoteView, templateTypeOf } from './decideNoteView';
 

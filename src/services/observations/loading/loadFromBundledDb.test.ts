@@ -1,6 +1,5 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { setUpClinicalDb } from '../../../../tests/support/database/clinicalDb';
-import '../../../queries/clinicalQueryMixin';
 import { GOALTARGET_MEASURE_PROMPT_FADING, GOALTARGET_MEASURE_TA_CHAINING } from '../../../config/measures';
 import { databaseService } from '../../../database/databaseService';
 import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
