@@ -4,6 +4,7 @@ import type { DbValue } from '../../host/contract';
 import { quoteIdentifier } from '../database/base/quoteIdentifier';
 import type { SqlRow, SqlTransaction } from '../database/base/types';
 import { databaseService } from '../database/databaseService';
+import type { ColumnName, TableName } from '../database/tables/schema/TABLES';
 import { PUSH_ORDERED_TABLES } from '../database/tables/syncedTables';
 import { toSqlUtcDateTime } from '../shared/time/dates';
 import { queryCallbacks } from './queryCallbacks';
@@ -11,6 +12,9 @@ import { queryCallbacks } from './queryCallbacks';
 /** A transaction; for a write that stands alone, the database service itself. */
 export type QueuedWriter = SqlTransaction;
 export type RowFields = Record<string, DbValue | undefined>;
+type FieldsOf<Name extends TableName> = Partial<
+  Record<ColumnName<Name> | 'statecode' | 'UpdatedAt', DbValue>
+>;
 
 /** One transaction that gives what the work gives. */
 export async function inTransaction<T>(work: (tx: QueuedWriter) => Promise<T>): Promise<T> {
@@ -29,11 +33,11 @@ export async function changeAndSend<T>(work: (tx: QueuedWriter) => Promise<T>): 
 export const sqlNow = (): string => toSqlUtcDateTime(new Date());
 
 /** An active row; a field that is left out becomes null. */
-export async function insertRow(
+export async function insertRow<Name extends TableName>(
   db: QueuedWriter,
-  table: string,
+  table: Name,
   id: string,
-  fields: RowFields,
+  fields: FieldsOf<Name>,
   now: string = sqlNow(),
 ): Promise<void> {
   const row: RowFields = {
@@ -54,22 +58,22 @@ export async function insertRow(
 }
 
 /** False, and nothing queued, when there is no such row. */
-export function updateRow(
+export function updateRow<Name extends TableName>(
   db: QueuedWriter,
-  table: string,
+  table: Name,
   id: string,
-  fields: RowFields,
+  fields: FieldsOf<Name>,
   now: string = sqlNow(),
 ): Promise<boolean> {
   return updateFields(db, table, id, { ...fields, UpdatedAt: now });
 }
 
 /** As `updateRow`, but only the given columns change. */
-export async function updateFields(
+export async function updateFields<Name extends TableName>(
   db: QueuedWriter,
-  table: string,
+  table: Name,
   id: string,
-  fields: RowFields,
+  fields: FieldsOf<Name>,
 ): Promise<boolean> {
   const [before] = await db.executeSql<SqlRow>(`SELECT * FROM ${quoteIdentifier(table)} WHERE id = ?`, [id]);
   if (!before) return false;
@@ -84,17 +88,17 @@ export async function updateFields(
   return true;
 }
 
-export async function deleteRow(db: QueuedWriter, table: string, id: string): Promise<void> {
+export async function deleteRow(db: QueuedWriter, table: TableName, id: string): Promise<void> {
   // The queue still reads the row.
   await db.enqueueChange(table, id, 'delete');
   await db.executeSql(`DELETE FROM ${quoteIdentifier(table)} WHERE id = ?`, [id]);
 }
 
 /** Deletes the rows whose column names one of the records; gives their ids. */
-export async function deleteRowsOf(
+export async function deleteRowsOf<Name extends TableName>(
   db: QueuedWriter,
-  table: string,
-  column: string,
+  table: Name,
+  column: ColumnName<Name>,
   recordIds: readonly string[],
 ): Promise<string[]> {
   const deleted: string[] = [];

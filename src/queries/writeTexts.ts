@@ -1,5 +1,6 @@
 // Names and other texts that several people can change. Each is only written over the one that its writer was shown.
 import type { SqlRow } from '../database/base/types';
+import type { TableName } from '../database/tables/schema/TABLES';
 import { mergeEditedText } from '../shared/edits/mergeEdit';
 import { type QueuedWriter, updateRow } from './queuedWrites';
 
@@ -15,7 +16,7 @@ export interface EditedText {
 /** An emptied text is stored as null. False when there is no such row. Rejects with `ChangedMeanwhileError` when somebody else has changed a text since. */
 export async function writeTexts(
   tx: QueuedWriter,
-  table: string,
+  table: TableName,
   id: string,
   texts: readonly EditedText[],
   now?: string,

@@ -6,9 +6,10 @@ import '../../src/startup/registeredSessionServices';
 import { PracticeDevice } from '../../practice-server/PracticeDevice';
 import { accountKeyFor } from '../../src/config/environmentKeys';
 import { STORAGE_KEYS } from '../../src/config/storageKeys';
-import { connectDatabase } from '../../src/database/base/databaseParts';
+import { connectDatabase, databaseParts } from '../../src/database/base/databaseParts';
 import type { SqlRow, SqlTransaction } from '../../src/database/base/types';
 import { databaseService } from '../../src/database/databaseService';
+import type { TableName } from '../../src/database/tables/schema/TABLES';
 import { registerDiscoveredEnvironment, setActiveAccount } from '../../src/ground/environment/environments';
 import { refreshServerFeatureFlags } from '../../src/ground/flags/serverFeatureFlagService';
 import { preferencesStorage } from '../../src/ground/storage/preferencesStorage';
@@ -22,11 +23,6 @@ import { auth0Service } from '../../src/services/auth/provider/auth0Service';
 import { onSyncPhase } from '../../src/services/sync/cycle/syncPhases';
 import { initialSyncService } from '../../src/services/sync/initial/initialSyncService';
 import { runClientInitialSync } from '../../src/services/sync/initial/runClientInitialSync';
-import {
-  loadOwedRepulls,
-  oweFullRepull,
-  oweFullRepullIfNotOwed,
-} from '../../src/services/sync/pull/owed/owedRepulls';
 import { startPush } from '../../src/services/sync/push/startPush';
 import { readDroppedClinicalDataFlag } from '../../src/services/sync/status/droppedClinicalData';
 import { syncService } from '../../src/services/sync/syncService';
@@ -99,7 +95,7 @@ async function writeEdit(edit: DeviceEdit): Promise<DoneEdit> {
       await deleteWithChildren(tx, table, id, deleted);
       return { rows: deleted, seen };
     }
-    await updateFields(tx, table, id, changesOf(edit, seen, values as SqlRow) as RowFields);
+    await updateFields(tx, table as TableName, id, changesOf(edit, seen, values as SqlRow) as RowFields);
     return { rows, seen };
   });
 }

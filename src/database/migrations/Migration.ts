@@ -1,7 +1,8 @@
 import type { ResultSetConnection } from '../base/types';
+import type { ColumnName, TableName } from '../tables/schema/TABLES';
 
 /** A table that is to be pulled whole, with the column that the pull exists to fetch, or null. */
-export type Repulls = Readonly<Record<string, string | null>>;
+export type Repulls = { readonly [Name in TableName]?: ColumnName<Name> | null };
 
 /** One numbered step. It may run again over its own partial work: the number is recorded only after all of it. */
 export interface Migration {

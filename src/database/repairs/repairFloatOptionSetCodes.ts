@@ -3,9 +3,10 @@
 
 import { hasColumns } from '../base/schemaProbes';
 import type { ResultSetConnection } from '../base/types';
+import type { TableColumn } from '../tables/schema/TABLES';
 import { changedRowCount } from './changedRowCount';
 
-export const FLOAT_CODE_COLUMNS: readonly (readonly [table: string, column: string])[] = [
+export const FLOAT_CODE_COLUMNS: readonly TableColumn[] = [
   ['kvtemr_goaltarget', 'kvtemr_detailtype'],
   ['kvtemr_goaltarget', 'kvtemr_duetype'],
   ['msemr_goal', 'kvtemr_descriptiontype'],

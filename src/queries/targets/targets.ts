@@ -2,6 +2,7 @@
 // recorded on them.
 import { DELETED_PROMPT_LEVEL_SEQUENCE, PROMPT_LEVEL_RESPONSE_TYPE_ID } from '../../config/clinicalIds';
 import type { SqlRow } from '../../database/base/types';
+import type { TableColumn } from '../../database/tables/schema/TABLES';
 import { generateId } from '../../ground/ids/ids';
 import { idsEqual } from '../../shared/targets/measures';
 import { PROMPT_FADING_ACROSS_SESSIONS_ID } from '../../shared/targets/promptLevels';
@@ -171,7 +172,7 @@ export const deleteTarget = (targetId: string): Promise<void> =>
   changeAndSend((tx) => deleteTargetRows(tx, targetId));
 
 async function deleteTargetRows(tx: QueuedWriter, targetId: string): Promise<void> {
-  const ofTarget = (table: string, column: string) => deleteRowsOf(tx, table, column, [targetId]);
+  const ofTarget = (...[table, column]: TableColumn) => deleteRowsOf(tx, table, column, [targetId]);
   // A team that others share, or the learner's own, stays.
   const [team] = await tx.executeSql<{ id: string }>(
     `SELECT ct.id FROM msemr_goal g JOIN msemr_careteam ct ON ct.id = g.kvt_careteam_id

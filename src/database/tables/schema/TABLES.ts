@@ -38,6 +38,15 @@ const DESCRIBED = [
 ] as const;
 
 export type TableName = (typeof DESCRIBED)[number]['name'];
+type Described<Name extends TableName> = Extract<(typeof DESCRIBED)[number], { name: Name }>;
+type KeysOf<Columns> = Columns extends unknown ? keyof Columns & string : never;
+/** Besides `id` and what all tables have. */
+export type ColumnName<Name extends TableName> =
+  KeysOf<Described<Name>['columns']> | KeysOf<NonNullable<Described<Name>['lastColumns']>>;
+export type TableColumn = {
+  [Name in TableName]: readonly [table: Name, column: ColumnName<Name>];
+}[TableName];
+
 export type AnyTable = Table<TableName, string, string, TableName>;
 
 /** In the order in which a new database is built. A description that names a table which isn't there fails here. */

@@ -8,7 +8,10 @@ import { signedInUserId } from '../../../queries/signedInUser';
 import { idsEqual } from '../../../shared/targets/measures';
 import { sqlUtcDateTimeExpr, toSqlUtcDateTime } from '../../../shared/time/dates';
 
-const CHANGES = { kvt_goallifecycleactivity: 'kvt_goal_id', kvt_promptlifecycleactivity: 'kvt_target_id' };
+const CHANGES = [
+  ['kvt_goallifecycleactivity', 'kvt_goal_id'],
+  ['kvt_promptlifecycleactivity', 'kvt_target_id'],
+] as const;
 
 /** Clocks may differ a little. */
 const TOLERANCE_MS = 5 * 60_000;
@@ -19,7 +22,7 @@ export async function correctFutureChanges(): Promise<void> {
   if (!userId || now === null) return;
   const [present, latest] = [now, now + TOLERANCE_MS].map((ms) => toSqlUtcDateTime(new Date(ms)));
   const changedOn = sqlUtcDateTimeExpr('kvt_changedon');
-  for (const [table, targetColumn] of Object.entries(CHANGES)) {
+  for (const [table, targetColumn] of CHANGES) {
     const targets = await databaseService.executeSql<{ id: string }>(
       `SELECT DISTINCT ${targetColumn} AS id FROM ${table}
        WHERE kvt_changedby_id ${IN_ID_LIST} AND ${changedOn} > ?`,

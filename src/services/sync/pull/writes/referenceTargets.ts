@@ -1,12 +1,11 @@
 // Which rows refer to which: the months window and the server's scope may leave a referenced row out of a pull.
 
 import { quoteIdentifier } from '../../../../database/base/quoteIdentifier';
-
-type Reference = readonly [table: string, column: string];
+import type { TableColumn, TableName } from '../../../../database/tables/schema/TABLES';
 
 export interface ReferenceTarget {
-  target: string;
-  referredToBy: readonly Reference[];
+  target: TableName;
+  referredToBy: readonly TableColumn[];
 }
 
 /** In the order of the references: what is fetched for one target is seen by those after it. */
@@ -42,7 +41,7 @@ export const REFERENCE_RECONCILE_TARGETS: readonly ReferenceTarget[] = [
 ];
 
 /** Selects the ids that are referred to and have no row. */
-export function orphanReferenceQuery(target: string, references: readonly Reference[]): string {
+export function orphanReferenceQuery(target: TableName, references: readonly TableColumn[]): string {
   const parts = references.map(([table, column]) => {
     const reference = `${quoteIdentifier(table)}.${quoteIdentifier(column)}`;
     return `SELECT ${reference} AS id FROM ${quoteIdentifier(table)}

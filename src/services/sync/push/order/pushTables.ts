@@ -2,7 +2,7 @@
 
 import { PUSH_ATTEMPT_PARK_THRESHOLD } from '../../../../config/constants';
 import type { PendingChange } from '../../../../database/base/types';
-import { type TableName, tablesWhere } from '../../../../database/tables/schema/TABLES';
+import { type ColumnName, type TableName, tablesWhere } from '../../../../database/tables/schema/TABLES';
 import type { SessionPart } from '../../../../database/tables/schema/table';
 import { dependentTablesOf, PUSH_TABLE_PRIORITY } from '../../../../database/tables/syncedTables';
 
@@ -30,12 +30,10 @@ export const LOOKUP_SENSITIVE_SESSION_TABLES: readonly string[] = [
 /** A change of them that is given up is lost clinical data: the user hears of it. */
 export const CLINICAL_DROP_TABLES = tablesOfSession('dataPoint', 'trial');
 
-interface CascadeEntry {
-  table: TableName;
-  /** The column that names the owner. */
-  column: string;
-  ownerTable: TableName;
-}
+type CascadeEntry = {
+  /** The column names the owner. */
+  [Name in TableName]: { table: Name; column: ColumnName<Name> | 'id'; ownerTable: TableName };
+}[TableName];
 
 /** What is deleted together with a goal; owners stand before what they own. */
 export const GOAL_DELETE_CASCADE: readonly CascadeEntry[] = [

@@ -4,6 +4,7 @@ import { IN_ID_LIST, idList } from '../../../../database/base/idList';
 import { quoteIdentifier } from '../../../../database/base/quoteIdentifier';
 import type { PendingChange, SqlRow } from '../../../../database/base/types';
 import { databaseService } from '../../../../database/databaseService';
+import type { TableName } from '../../../../database/tables/schema/TABLES';
 import { dependentTablesOf } from '../../../../database/tables/syncedTables';
 import { isParked, tablePriority } from './pushTables';
 
@@ -24,7 +25,7 @@ const SESSION_PARENTS: readonly string[] = [
   'msemr_codeableconcept',
   'msemr_careteam',
   'msemr_plandefinitiongoal',
-];
+] satisfies TableName[];
 const PROMPT_PARENTS: readonly string[] = [
   'kvt_promptlevel',
   'kvtemr_goaltarget',
@@ -34,21 +35,21 @@ const PROMPT_PARENTS: readonly string[] = [
   'msemr_careteam',
   'msemr_plandefinitiongoal',
   'msemr_codeableconcept',
-];
+] satisfies TableName[];
 const CARE_PLAN_PARENTS: readonly string[] = [
   'msemr_careplan',
   'msemr_goal',
   'msemr_plandefinitiongoal',
   'msemr_careteam',
   'msemr_codeableconcept',
-];
+] satisfies TableName[];
 /** What ties a target to its care plan: observations of the target need it. */
 const TARGET_LINK_TABLES: readonly string[] = [
   'msemr_goal',
   'msemr_careplangoal',
   'msemr_careplan',
   'msemr_careplancategory',
-];
+] satisfies TableName[];
 
 export async function splitPushableChanges(
   requestedIds: ReadonlySet<string>,
