@@ -3,7 +3,7 @@
 import { addDays } from 'date-fns';
 import type { SqlTransaction } from '../../database/base/types';
 import { databaseService } from '../../database/databaseService';
-import type { QueuedChange } from '../../shared/text/pendingChangeTexts';
+import type { QueuedChange } from '../sync/status/pendingChangeTexts';
 
 /** Throws when the write must not happen any more. */
 type BeforeWrite = () => void;

@@ -5,7 +5,7 @@ import { dateTime, reference, table, text } from './table';
 export const ATTESTATION_TABLES = [
   // An attestation or signature regarding a session. Made on this device and pushed, never pulled.
   table('kvt_attestation', {
-    push: { tier: 7, after: ['kvt_encounterassignment', 'msemr_codeableconcept'] },
+    push: { label: 'Signature', tier: 7, after: ['kvt_encounterassignment', 'msemr_codeableconcept'] },
     columns: {
       kvt_name: text(),
       kvt_regardingobjectid: reference('kvt_encounterassignment', 'kvt_RegardingObjectId', {

@@ -6,7 +6,7 @@ export const CARE_TEAM_TABLES = [
   // The care team of an episode of care.
   table('msemr_careteam', {
     pull: { place: 15 },
-    push: { tier: 10, after: [] },
+    push: { label: 'Care team', tier: 10, after: [] },
     columns: {
       msemr_episodeofcare_id: id({ index: 'IX_CareTeam_EpisodeOfCareId' }),
     },
@@ -14,7 +14,7 @@ export const CARE_TEAM_TABLES = [
   // A member of a care team for a period. The server spells the member's column so.
   table('msemr_careteamparticipant', {
     pull: { place: 16 },
-    push: { tier: 13, after: ['msemr_careteam'] },
+    push: { label: 'Care team', tier: 13, after: ['msemr_careteam'] },
     columns: {
       msemr_careteam_id: id({ index: 'IX_CareTeamParticipant_CareTeamId' }),
       msemr_memberpractioner_id: id({ index: 'IX_CareTeamParticipant_PractitionerId' }),

@@ -6,7 +6,7 @@ export const CODE_SYSTEM_TABLES = [
   // A code system.
   table('kvtemr_codesystem', {
     pull: { place: 35 },
-    push: { tier: 0, after: [] },
+    push: { label: 'Reference data', tier: 0, after: [] },
     columns: {
       kvtemr_name: text(),
       kvtemr_version: text(),
@@ -22,7 +22,7 @@ export const CODE_SYSTEM_TABLES = [
   // A concept of a code system, with its parent concept.
   table('kvtemr_codesystemconcept', {
     pull: { place: 36 },
-    push: { tier: 1, after: ['kvtemr_codesystem', 'msemr_codeableconcept'] },
+    push: { label: 'Reference data', tier: 1, after: ['kvtemr_codesystem', 'msemr_codeableconcept'] },
     columns: {
       kvtemr_display: text(),
       kvtemr_name: text(),
@@ -36,7 +36,7 @@ export const CODE_SYSTEM_TABLES = [
   // A codeable concept: text, code and system URL.
   table('msemr_codeableconcept', {
     pull: { place: 14 },
-    push: { tier: 0, after: [] },
+    push: { label: 'Reference data', tier: 0, after: [] },
     columns: {
       msemr_text: text(),
       msemr_name: text(),

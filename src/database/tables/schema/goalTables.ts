@@ -7,7 +7,7 @@ export const GOAL_TABLES = [
   // A goal of a learner, or a behavior: its category tells.
   table('msemr_careplan', {
     pull: { place: 8 },
-    push: { tier: 4, after: ['msemr_plandefinitiongoal'] },
+    push: { label: 'Care plan', tier: 4, after: ['msemr_plandefinitiongoal'] },
     columns: {
       msemr_title: text(),
       msemr_subjecttype: text(),
@@ -27,7 +27,7 @@ export const GOAL_TABLES = [
   // The concept that says of which category a goal is.
   table('msemr_careplancategory', {
     pull: { place: 26 },
-    push: { tier: 13, after: ['msemr_careplan', 'msemr_codeableconcept'] },
+    push: { label: 'Care plan', tier: 13, after: ['msemr_careplan', 'msemr_codeableconcept'] },
     columns: {
       msemr_careplan_id: id({ index: 'IX_CarePlanCategory_CarePlanId' }),
       msemr_plancategoryidentifier_id: id({ index: 'IX_CarePlanCategory_CodeableConceptId' }),
@@ -36,7 +36,7 @@ export const GOAL_TABLES = [
   // Puts a target under a goal.
   table('msemr_careplangoal', {
     pull: { place: 25 },
-    push: { tier: 13, after: ['msemr_careplan', 'msemr_goal'] },
+    push: { label: 'Care plan', tier: 13, after: ['msemr_careplan', 'msemr_goal'] },
     columns: {
       msemr_careplan_id: id({ index: 'IX_CarePlanGoal_CarePlanId' }),
       kvtemr_goal_id: id({ index: 'IX_CarePlanGoal_GoalId' }),

@@ -8,6 +8,7 @@ export const OBSERVATION_TABLES = [
   table('msemr_observation', {
     pull: { place: 20 },
     push: {
+      label: 'Data point',
       tier: 7,
       after: ['kvt_encounterassignment', 'msemr_codeableconcept'],
       sessionPart: 'dataPoint',
@@ -60,6 +61,7 @@ export const OBSERVATION_TABLES = [
   table('msemr_observationcomponent', {
     pull: { place: 21 },
     push: {
+      label: 'Data point',
       tier: 8,
       after: ['msemr_observation', 'msemr_codeableconcept'],
       sessionPart: 'trial',
@@ -91,7 +93,7 @@ export const OBSERVATION_TABLES = [
   // A response that a trial or a prompt level names.
   table('kvt_observationresponse', {
     pull: { place: 24 },
-    push: { tier: 10, after: ['msemr_codeableconcept'], sessionPart: 'response' },
+    push: { label: 'Data point', tier: 10, after: ['msemr_codeableconcept'], sessionPart: 'response' },
     columns: {
       kvt_name: text(),
       kvt_responsetype_id: reference('msemr_codeableconcept', 'kvt_ResponseType', {
@@ -102,7 +104,7 @@ export const OBSERVATION_TABLES = [
   // The answer to one task-analysis step.
   table('kvt_goaltargetobservation', {
     pull: { place: 19 },
-    push: { tier: 13, after: ['msemr_observationcomponent'], sessionPart: 'trial' },
+    push: { label: 'Data point', tier: 13, after: ['msemr_observationcomponent'], sessionPart: 'trial' },
     columns: {
       kvt_observationcomponent_id: id({ index: 'IX_GoalTargetObservation_ObservationComponentId' }),
       kvt_goaltarget_id: id({ index: 'IX_GoalTargetObservation_GoalTargetId' }),

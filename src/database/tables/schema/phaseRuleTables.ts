@@ -6,7 +6,7 @@ export const PHASE_RULE_TABLES = [
   // A phase change rule of a target.
   table('kvt_phasechangecriteria', {
     pull: { place: 30 },
-    push: { tier: 13, after: ['msemr_goal', 'msemr_plandefinitiongoal'] },
+    push: { label: 'Goal settings', tier: 13, after: ['msemr_goal', 'msemr_plandefinitiongoal'] },
     columns: {
       kvt_target_id: reference('msemr_goal', 'kvt_Target', { index: 'IX_PhaseChangeCriteria_TargetId' }),
       kvt_phasechangecriteriadefinition_id: id({

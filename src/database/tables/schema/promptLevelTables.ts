@@ -6,7 +6,11 @@ export const PROMPT_LEVEL_TABLES = [
   // A prompt level; a row without `kvt_target_id` is shared by all targets.
   table('kvt_promptlevel', {
     pull: { place: 23 },
-    push: { tier: 12, after: ['msemr_goal', 'kvt_promptleveldefinition', 'kvt_observationresponse'] },
+    push: {
+      label: 'Prompt level',
+      tier: 12,
+      after: ['msemr_goal', 'kvt_promptleveldefinition', 'kvt_observationresponse'],
+    },
     columns: {
       kvt_name: text(),
       kvt_description: text(),
@@ -20,7 +24,7 @@ export const PROMPT_LEVEL_TABLES = [
   // A library prompt level.
   table('kvt_promptleveldefinition', {
     pull: { place: 22 },
-    push: { tier: 10, after: [] },
+    push: { label: 'Prompt level', tier: 10, after: [] },
     columns: {
       kvt_author_id: id({ index: 'IX_PromptLevelDefinition_AuthorId' }),
       kvt_derivesfrom_id: id({ index: 'IX_PromptLevelDefinition_DerivesFromId' }),
@@ -32,7 +36,7 @@ export const PROMPT_LEVEL_TABLES = [
   // A change of a target's prompt level.
   table('kvt_promptlifecycleactivity', {
     pull: { place: 29 },
-    push: { tier: 13, after: ['kvt_promptlevel', 'msemr_goal'] },
+    push: { label: 'Prompt level', tier: 13, after: ['kvt_promptlevel', 'msemr_goal'] },
     columns: {
       kvt_target_id: reference('msemr_goal', 'kvt_Target', { index: 'IX_PromptLifecycleActivity_TargetId' }),
       kvt_promptlevel_id: id({ index: 'IX_PromptLifecycleActivity_PromptLevelId' }),

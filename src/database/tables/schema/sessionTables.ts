@@ -13,7 +13,7 @@ export const SESSION_TABLES = [
   // Where and when a session takes place, with which service, and whether it belongs to a series.
   table('msemr_encounter', {
     pull: { place: 1 },
-    push: { tier: 5, after: [], sessionPart: 'frame', givesUpUpdates: true },
+    push: { label: 'Session', tier: 5, after: [], sessionPart: 'frame', givesUpUpdates: true },
     columns: {
       kvt_location_id: reference('msemr_location', 'kvt_Location', { index: 'IX_Encounter_LocationId' }),
       msemr_periodstart: dateTime({ sent: 'onCreate' }),
@@ -36,7 +36,7 @@ export const SESSION_TABLES = [
   // Who holds the session, when it was planned and when it was held, its status and the verdict on it.
   table('kvt_encounterassignment', {
     pull: { place: 2 },
-    push: { tier: 6, after: ['msemr_encounter'], sessionPart: 'frame' },
+    push: { label: 'Session', tier: 6, after: ['msemr_encounter'], sessionPart: 'frame' },
     columns: {
       kvt_encounter_id: reference('msemr_encounter', 'kvt_Encounter', {
         index: 'IX_EncounterService_EncounterId',

@@ -50,6 +50,8 @@ interface PullRules {
 export type SessionPart = 'frame' | 'dataPoint' | 'trial' | 'response';
 
 interface PushRules<Named extends string> {
+  /** What the user reads of a change that waits. */
+  label: string;
   /** Lower tiers go first. */
   tier: number;
   /** The tables whose rows its rows refer to and must follow. */

@@ -6,7 +6,7 @@ export const TARGET_LIBRARY_TABLES = [
   // A library goal or target definition.
   table('msemr_plandefinitiongoal', {
     pull: { place: 33 },
-    push: { tier: 2, after: ['msemr_codeableconcept'] },
+    push: { label: 'Goal template', tier: 2, after: ['msemr_codeableconcept'] },
     columns: {
       msemr_name: text(),
       kvt_instructions: text(),
@@ -27,7 +27,7 @@ export const TARGET_LIBRARY_TABLES = [
   // A detail row of a library definition.
   table('msemr_plandefinitiongoaltarget', {
     pull: { place: 34 },
-    push: { tier: 3, after: ['msemr_plandefinitiongoal'] },
+    push: { label: 'Goal template', tier: 3, after: ['msemr_plandefinitiongoal'] },
     columns: {
       kvtemr_name: text(),
       kvtemr_detailtype: text(),

@@ -7,7 +7,7 @@ export const TARGET_TABLES = [
   // A target, with the phase in which it stands.
   table('msemr_goal', {
     pull: { place: 17 },
-    push: { tier: 11, after: ['msemr_careteam', 'msemr_plandefinitiongoal'] },
+    push: { label: 'Goal', tier: 11, after: ['msemr_careteam', 'msemr_plandefinitiongoal'] },
     columns: {
       msemr_name: text(),
       kvt_discriminativestimulus: text(),
@@ -40,7 +40,7 @@ export const TARGET_TABLES = [
   // One setting of a target: its form of measure, a step, its prompting.
   table('kvtemr_goaltarget', {
     pull: { place: 18 },
-    push: { tier: 13, after: ['msemr_goal'] },
+    push: { label: 'Goal settings', tier: 13, after: ['msemr_goal'] },
     columns: {
       kvtemr_name: text(),
       kvtemr_detailtext: text(),
@@ -66,7 +66,7 @@ export const TARGET_TABLES = [
   // A target's change of phase, or of the steps that are taught when `kvt_stepstaught` is set.
   table('kvt_goallifecycleactivity', {
     pull: { place: 28 },
-    push: { tier: 13, after: ['msemr_goal'] },
+    push: { label: 'Goal status change', tier: 13, after: ['msemr_goal'] },
     columns: {
       kvt_goal_id: reference('msemr_goal', 'kvt_Goal', { index: 'IX_GoalLifecycleActivity_GoalId' }),
       kvt_phasechangecriteria_id: id({ index: 'IX_GoalLifecycleActivity_PhaseChangeCriteriaId' }),

@@ -13,7 +13,7 @@ import {
   PENDING_CHANGE_STATE_LABELS,
   type PendingChangeListItem,
   type PendingChangesDescription,
-} from '../../../shared/text/pendingChangeTexts';
+} from '../../../services/sync/status/pendingChangeTexts';
 import { tinted } from '../../signIn/network/networkCheckTexts';
 import type { PendingChangesList } from './usePendingChangesList';
 

@@ -4,8 +4,8 @@ import { databaseService } from '../../../database/databaseService';
 import { errorMessage } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
 import { listQueuedSignatureUploads } from '../../../services/signing/signatureUploadQueue';
+import type { QueuedChange } from '../../../services/sync/status/pendingChangeTexts';
 import { pushRefusalReasonsFor } from '../../../services/sync/status/pushRefusalReasons';
-import type { QueuedChange } from '../../../shared/text/pendingChangeTexts';
 
 export interface PendingChangesList {
   /** Undefined while they are read, null when they can't be. */

@@ -1,6 +1,7 @@
 // Tells the user in plain words which changes still wait on this device and how their sending goes.
 
-import { PUSH_ATTEMPT_PARK_THRESHOLD } from '../../config/constants';
+import { PUSH_ATTEMPT_PARK_THRESHOLD } from '../../../config/constants';
+import { byTable } from '../../../database/tables/schema/TABLES';
 
 /** What is read of a row of the pending-changes queue. */
 export interface QueuedChange {
@@ -33,32 +34,7 @@ export interface PendingChangesDescription {
 
 const OTHER_LABEL = 'Other change';
 
-export const PENDING_CHANGE_TABLE_LABELS: ReadonlyMap<string, string> = new Map([
-  ['msemr_encounter', 'Session'],
-  ['kvt_encounterassignment', 'Session'],
-  ['msemr_observation', 'Data point'],
-  ['msemr_observationcomponent', 'Data point'],
-  ['kvt_goaltargetobservation', 'Data point'],
-  ['kvt_observationresponse', 'Data point'],
-  ['kvt_attestation', 'Signature'],
-  ['msemr_goal', 'Goal'],
-  ['msemr_plandefinitiongoal', 'Goal template'],
-  ['msemr_plandefinitiongoaltarget', 'Goal template'],
-  ['kvt_goallifecycleactivity', 'Goal status change'],
-  ['kvt_phasechangecriteria', 'Goal settings'],
-  ['kvtemr_goaltarget', 'Goal settings'],
-  ['msemr_careplan', 'Care plan'],
-  ['msemr_careplangoal', 'Care plan'],
-  ['msemr_careplancategory', 'Care plan'],
-  ['msemr_careteam', 'Care team'],
-  ['msemr_careteamparticipant', 'Care team'],
-  ['kvt_promptleveldefinition', 'Prompt level'],
-  ['kvt_promptlevel', 'Prompt level'],
-  ['kvt_promptlifecycleactivity', 'Prompt level'],
-  ['kvtemr_codesystem', 'Reference data'],
-  ['kvtemr_codesystemconcept', 'Reference data'],
-  ['msemr_codeableconcept', 'Reference data'],
-]);
+const TABLE_LABELS = byTable(({ push }) => push?.label);
 
 export const PENDING_CHANGE_STATE_LABELS: Readonly<Record<PendingChangeState, string>> = {
   refused: 'Refused for your account',
@@ -77,7 +53,7 @@ export function describePendingChanges(
     const reference = `${row.tableName}/${row.recordId}`;
     return {
       key: `${reference}/${position}`,
-      label: PENDING_CHANGE_TABLE_LABELS.get(row.tableName.toLowerCase()) ?? OTHER_LABEL,
+      label: TABLE_LABELS[row.tableName.toLowerCase()] ?? OTHER_LABEL,
       state: stateOf(row, refusals),
       age: formatAge(row.createdAt),
       reference,
