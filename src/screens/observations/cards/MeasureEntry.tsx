@@ -1,18 +1,14 @@
 // The observation tab of a target outside edit mode: what its form of measure is recorded with, or what was recorded.
 import { useMemo } from 'react';
-import { isCountDetail, isDurationDetail } from '../../../services/observations/scores';
 import { useDataCollectionStore } from '../../../stores/observations/useDataCollectionStore';
 import { isBeforeSession } from '../frame/collectionView';
 import { FloatingScoreBadge } from '../score/FloatingScoreBadge';
 import { NoDataCard } from '../score/NoDataCard';
 import { TrialProgressBar } from '../score/TrialProgressBar';
-import { CountCard } from './CountCard';
-import { DurationCard } from './DurationCard';
 import type { EntryProps } from './EntryProps';
+import { ENTRY_CARDS } from './entryCards';
 import { entryFigures, isAveragedSkillDuration, isPercentScored } from './entryFigures';
-import { PeriodRateCard } from './PeriodRateCard';
 import { RecordedItems } from './RecordedItems';
-import { DttCard, PromptingCard } from './TrialEntryCards';
 import { UndoRow } from './UndoRow';
 import { ZeroConfirmation } from './ZeroConfirmation';
 
@@ -40,15 +36,13 @@ export function MeasureEntry({ view, target, sessionMinutes }: MeasureEntryProps
 function EntryCardOf(entry: EntryProps) {
   const { view, target } = entry;
   const { formOfMeasureDetail: detail } = target;
+  const Card = ENTRY_CARDS[detail];
   if (isPercentScored(detail)) {
-    if (!view.isLiveMode && !isBeforeSession(view)) return null;
-    return detail === 'dtt' ? <DttCard {...entry} /> : <PromptingCard {...entry} />;
+    return Card && (view.isLiveMode || isBeforeSession(view)) ? <Card {...entry} /> : null;
   }
   if (view.cardMode === 'post_session_no_data') return null;
   if (view.cardMode === 'post_session_zero') return <ZeroConfirmation target={target} />;
-  if (isCountDetail(detail)) return <CountCard {...entry} />;
-  if (isDurationDetail(detail)) return <DurationCard {...entry} />;
-  return detail === 'rate_observation_period' ? <PeriodRateCard {...entry} /> : null;
+  return Card && <Card {...entry} />;
 }
 
 function Progress({ view, target, figures }: EntryProps) {

@@ -4,12 +4,17 @@ import { logger } from '../../../ground/logger/logger';
 import {
   calculateTotalTrials,
   isCountDetail,
-  isDurationDetail,
   type ObservationComponent,
 } from '../../../services/observations/scores';
 import type { TargetListItem } from '../../../services/observations/TargetListItem';
 import { meetsMinimumTrials } from '../../../services/observations/targetRules';
-import { hasPositiveDuration, percentScore, rateScore } from '../../../shared/measures/entries';
+import {
+  type EntryKind,
+  hasPositiveDuration,
+  percentScore,
+  rateScore,
+} from '../../../shared/measures/entries';
+import { MEASURES } from '../../../shared/measures/MEASURES';
 import type { MeasureKind } from '../../../shared/measures/Measure';
 import { computeRate } from '../../../shared/targets/rates';
 import { type CollectionView, isBeforeSession } from '../frame/collectionView';
@@ -36,8 +41,10 @@ export interface EntryFigures {
 
 const log = logger.child('DataCollection');
 
-export const isPercentScored = (detail: MeasureKind): boolean =>
-  detail === 'dtt' || detail === 'dtt_prompting';
+export function isPercentScored(detail: MeasureKind): boolean {
+  const { entry } = MEASURES[detail];
+  return entry === 'trial' || entry === 'promptedTrial';
+}
 
 export function entryFigures(
   view: CollectionView,
@@ -46,7 +53,8 @@ export function entryFigures(
   sessionMinutes: number,
 ): EntryFigures {
   const { formOfMeasureDetail: detail, minTrials } = target;
-  const items = components.filter((component) => counts(detail, component));
+  const { entry, isOverSession } = MEASURES[detail];
+  const items = components.filter((component) => counts(entry, component));
   const total = isCountDetail(detail) ? calculateTotalTrials(detail, items) : items.length;
   const correct = items.filter(({ isCorrect }) => isCorrect === true).length;
   const expected = expectedTrials(target);
@@ -60,18 +68,25 @@ export function entryFigures(
     isExpectedReached: expected > 0 && total >= expected,
     countText: items.length > 0 ? String(total) : target.confirmedZero ? '0' : '-',
     isSummary: !view.isLiveMode && !isBeforeSession(view),
-    sessionRate: detail === 'rate_session_duration' ? sessionRate(target, components, sessionMinutes) : null,
-    periodRate:
-      detail === 'rate_observation_period' ? periodRate(view, target, components, items.length) : null,
+    sessionRate: isOverSession ? sessionRate(target, components, sessionMinutes) : null,
+    periodRate: entry === 'period' ? periodRate(view, target, components, items.length) : null,
   };
 }
 
-function counts(detail: MeasureKind, item: ObservationComponent): boolean {
-  if (isDurationDetail(detail) || detail === 'rate_observation_period') return hasPositiveDuration(item);
-  if (detail === 'dtt_prompting') {
-    return Boolean(item.promptLevelId || item.promptLevelName) || item.isCorrect !== undefined;
+function counts(entry: EntryKind, item: ObservationComponent): boolean {
+  switch (entry) {
+    case 'episode':
+    case 'period':
+      return hasPositiveDuration(item);
+    case 'promptedTrial':
+      return Boolean(item.promptLevelId || item.promptLevelName) || item.isCorrect !== undefined;
+    case 'event':
+      return item.value !== 0;
+    case 'trial':
+    case 'steps':
+    case 'choices':
+      return true;
   }
-  return isCountDetail(detail) ? item.value !== 0 : true;
 }
 
 /** Only the averaged durations of skills fall back on the minimum. */

@@ -2,22 +2,22 @@
 
 import { isCountDetail, type ObservationComponent } from '../../../services/observations/scores';
 import type { TargetListItem } from '../../../services/observations/TargetListItem';
-import type { MeasureKind } from '../../../shared/measures/Measure';
+import type { EntryKind } from '../../../shared/measures/entries';
+import { measureOf } from '../../../shared/measures/MEASURES';
 
-const NOUNS: Partial<Record<MeasureKind, readonly [ofSkill: string, ofBehavior: string]>> = {
-  count: ['Count', 'Occurrence'],
-  rate_session_duration: ['Count', 'Occurrence'],
-  duration_total: ['Occurrence', 'Occurrence'],
-  duration_average: ['Occurrence', 'Occurrence'],
-  rate_observation_period: ['Occurrence', 'Occurrence'],
+const NOUNS: Readonly<Record<EntryKind, readonly [ofSkill: string, ofBehavior: string]>> = {
+  event: ['Count', 'Occurrence'],
+  episode: ['Occurrence', 'Occurrence'],
+  period: ['Occurrence', 'Occurrence'],
+  trial: ['Trial', 'Trial'],
+  promptedTrial: ['Trial', 'Trial'],
+  steps: ['Trial', 'Trial'],
+  choices: ['Trial', 'Trial'],
 };
 
-export function itemNoun({
-  type,
-  formOfMeasureDetail,
-}: Pick<TargetListItem, 'type' | 'formOfMeasureDetail'>) {
-  const [ofSkill, ofBehavior] = NOUNS[formOfMeasureDetail] ?? ['Trial', 'Trial'];
-  return type === 'behavior' ? ofBehavior : ofSkill;
+export function itemNoun(target: Pick<TargetListItem, 'type' | 'formOfMeasureDetail'>): string {
+  const [ofSkill, ofBehavior] = NOUNS[measureOf(target).entry];
+  return target.type === 'behavior' ? ofBehavior : ofSkill;
 }
 
 /** The names of all items, the oldest first. One that stands for several counts takes as many numbers: "Count 1–7". */

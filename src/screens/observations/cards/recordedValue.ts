@@ -1,19 +1,35 @@
 // What stands beside a recorded item in the list of the session's items.
 
 import { formatTime } from '../../../ground/dates/formatDates';
-import { isDurationDetail, type ObservationComponent } from '../../../services/observations/scores';
+import type { ObservationComponent } from '../../../services/observations/scores';
 import type { TargetListItem } from '../../../services/observations/TargetListItem';
+import { measureOf } from '../../../shared/measures/MEASURES';
 import { ratePerPeriod, rateUnitLabel } from '../../../shared/targets/rates';
 import { formatDurationMs } from '../../../shared/time/durations';
 
 export function recordedValue(target: TargetListItem, item: ObservationComponent): string {
-  const { formOfMeasureDetail: detail, ratePeriod } = target;
-  if (isDurationDetail(detail)) return formatDurationMs(item.durationMs);
-  if (detail === 'dtt') return item.isCorrect ? 'Yes' : 'No';
-  if (detail === 'dtt_prompting') return promptLevelText(target, item);
-  if (detail !== 'rate_observation_period') return recordedTime(item);
-  const { value = 0, durationMs = 0 } = item;
-  return `${ratePerPeriod(value, durationMs / 1000, ratePeriod) ?? value} ${rateUnitLabel(ratePeriod, 'lower')}`;
+  switch (measureOf(target).entry) {
+    case 'trial':
+      return item.isCorrect ? 'Yes' : 'No';
+    case 'promptedTrial':
+      return promptLevelText(target, item);
+    case 'episode':
+      return formatDurationMs(item.durationMs);
+    case 'period':
+      return rateText(target, item);
+    case 'event':
+    case 'steps':
+    case 'choices':
+      return recordedTime(item);
+  }
+}
+
+function rateText(
+  { ratePeriod }: TargetListItem,
+  { value = 0, durationMs = 0 }: ObservationComponent,
+): string {
+  const rate = ratePerPeriod(value, durationMs / 1000, ratePeriod);
+  return `${rate ?? value} ${rateUnitLabel(ratePeriod, 'lower')}`;
 }
 
 export function recordedTime({ addedAfterSession, timestamp }: ObservationComponent): string {

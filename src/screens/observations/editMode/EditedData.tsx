@@ -7,12 +7,13 @@ import { Icon } from '../../../components/icons/Icon';
 import { animateNextLayout } from '../../../components/page/animateNextLayout';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
 import type { TargetListItem } from '../../../services/observations/TargetListItem';
-import type { MeasureKind } from '../../../shared/measures/Measure';
+import type { EntryKind } from '../../../shared/measures/entries';
+import { measureOf } from '../../../shared/measures/MEASURES';
 import type { EditActions } from '../../../stores/observations/DataCollectionState';
 import { useDataCollectionStore } from '../../../stores/observations/useDataCollectionStore';
 import { itemLabels, itemNoun } from '../cards/measureWords';
 import { TaskAnalysisTrialCard } from '../taskAnalysis/TaskAnalysisTrialCard';
-import { expectedTaTrials, withinTrialLevels } from '../taskAnalysis/taskAnalysisRules';
+import { expectedTaTrials, isTaskAnalysis, withinTrialLevels } from '../taskAnalysis/taskAnalysisRules';
 import type { ItemRowProps } from './EditedItemRow';
 import { EditRowGroupContext, useEditRowGroup } from './EditRowGroup';
 import { completionHint } from './editCompleteness';
@@ -29,15 +30,15 @@ type ItemRow = ComponentType<ItemRowProps & { readonly target: TargetListItem; r
 type AddAction = keyof EditActions & `addEdit${string}Component`;
 
 const COUNTED = [TimeRow, 'addEditCountComponent'] as const;
-const TIMED = [DurationRow, 'addEditDurationComponent'] as const;
-const ITEM_FORMS: Partial<Record<MeasureKind, readonly [Row: ItemRow, add: AddAction]>> = {
-  count: COUNTED,
-  rate_session_duration: COUNTED,
-  duration_total: TIMED,
-  duration_average: TIMED,
-  rate_observation_period: [PeriodRateRow, 'addEditRateComponent'],
-  dtt: [DttRow, 'addEditDttComponent'],
-  dtt_prompting: [PromptRow, 'addEditPromptComponent'],
+const ITEM_FORMS: Readonly<Record<EntryKind, readonly [Row: ItemRow, add: AddAction]>> = {
+  event: COUNTED,
+  episode: [DurationRow, 'addEditDurationComponent'],
+  period: [PeriodRateRow, 'addEditRateComponent'],
+  trial: [DttRow, 'addEditDttComponent'],
+  promptedTrial: [PromptRow, 'addEditPromptComponent'],
+  // Trials of steps have a list of their own.
+  steps: COUNTED,
+  choices: COUNTED,
 };
 
 export function EditedData({ target, edit }: EditedDataProps) {
@@ -46,11 +47,7 @@ export function EditedData({ target, edit }: EditedDataProps) {
     <EditRowGroupContext.Provider value={group}>
       {edit.isDirty && !edit.isComplete ? <Hint text={completionHint(target)} /> : null}
       <View inert={edit.isSaving} style={styles.list}>
-        {target.formOfMeasureDetail === 'task_analysis' ? (
-          <EditedTrials target={target} />
-        ) : (
-          <EditedItems target={target} />
-        )}
+        {isTaskAnalysis(target) ? <EditedTrials target={target} /> : <EditedItems target={target} />}
       </View>
     </EditRowGroupContext.Provider>
   );
@@ -59,7 +56,7 @@ export function EditedData({ target, edit }: EditedDataProps) {
 function EditedItems({ target }: { readonly target: TargetListItem }) {
   const items = useDataCollectionStore((state) => state.editComponents);
   const noun = itemNoun(target);
-  const [Row, addAction] = ITEM_FORMS[target.formOfMeasureDetail] ?? COUNTED;
+  const [Row, addAction] = ITEM_FORMS[measureOf(target).entry];
   const labels = itemLabels(target, items);
   return (
     <>

@@ -5,25 +5,26 @@ import type { TargetListItem } from '../../../services/observations/TargetListIt
 import type { TaskAnalysisTrial } from '../../../services/observations/TaskAnalysisTrial';
 import { isAnswered } from '../../../services/observations/taskAnalysisSteps';
 import { hasPositiveDuration } from '../../../shared/measures/entries';
+import { measureOf } from '../../../shared/measures/MEASURES';
 import { itemNoun } from '../cards/measureWords';
 
 export function hasAllValues(
-  { formOfMeasureDetail: detail }: TargetListItem,
+  target: TargetListItem,
   components: readonly ObservationComponent[],
   trials: readonly TaskAnalysisTrial[],
 ): boolean {
-  switch (detail) {
-    case 'dtt':
+  switch (measureOf(target).entry) {
+    case 'trial':
       return components.every(({ isCorrect }) => isCorrect !== undefined);
-    case 'dtt_prompting':
+    case 'promptedTrial':
       return components.every(({ promptLevelName }) => Boolean(promptLevelName));
-    case 'duration_total':
-    case 'duration_average':
-    case 'rate_observation_period':
+    case 'episode':
+    case 'period':
       return components.every(hasPositiveDuration);
-    case 'task_analysis':
+    case 'steps':
       return trials.every(({ steps }) => steps.every(isAnswered));
-    default:
+    case 'event':
+    case 'choices':
       return true;
   }
 }
@@ -31,7 +32,7 @@ export function hasAllValues(
 /** What still has to be done before the edits can be saved. */
 export function completionHint(target: TargetListItem): string {
   const noun = itemNoun(target).toLowerCase();
-  return target.formOfMeasureDetail === 'dtt'
+  return measureOf(target).entry === 'trial'
     ? `Mark every ${noun} Yes or No to enable OK.`
     : `Complete every ${noun} to enable OK.`;
 }

@@ -3,8 +3,8 @@ import type { ReactNode } from 'react';
 import { StyleSheet, Text } from 'react-native';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
-import { isDurationDetail } from '../../../services/observations/scores';
 import type { TargetListItem } from '../../../services/observations/TargetListItem';
+import { measureOf } from '../../../shared/measures/MEASURES';
 import { formatDuration } from '../../../shared/time/durations';
 import { InstructionCard, type KeyValue, KeyValueRow } from './InstructionCard';
 import { MISSING, rateWithUnit } from './measureTexts';
@@ -13,8 +13,6 @@ import { TextBlock } from './TextBlock';
 interface TargetProps {
   readonly target: TargetListItem;
 }
-
-type MeasuredAs = 'count' | 'rate' | 'duration' | 'other';
 
 export function behaviorInstructionSections(target: TargetListItem): ReactNode {
   return (
@@ -44,15 +42,9 @@ export function behaviorInstructionSections(target: TargetListItem): ReactNode {
   );
 }
 
-function measuredAs({ formOfMeasureDetail: detail }: TargetListItem): MeasuredAs {
-  if (detail === 'count') return 'count';
-  if (detail === 'rate_observation_period' || detail === 'rate_session_duration') return 'rate';
-  return isDurationDetail(detail) ? 'duration' : 'other';
-}
-
 function Description({ target }: TargetProps) {
-  const measure = measuredAs(target);
-  const isCount = measure === 'count';
+  const { unit } = measureOf(target);
+  const isCount = unit === 'count';
   return (
     <InstructionCard>
       {isCount && !target.instructions ? null : (
@@ -64,8 +56,8 @@ function Description({ target }: TargetProps) {
         fallback={isCount ? 'Undefined' : 'None'}
         keepWhitespace={isCount}
       />
-      {measure === 'rate' ? <TextBlock label="Observation period" value={periodText(target)} /> : null}
-      {measure === 'duration' ? <TextBlock label="Duration type" value={durationTypeText(target)} /> : null}
+      {unit === 'rate' ? <TextBlock label="Observation period" value={periodText(target)} /> : null}
+      {unit === 'duration' ? <TextBlock label="Duration type" value={durationTypeText(target)} /> : null}
     </InstructionCard>
   );
 }
@@ -97,7 +89,7 @@ function masteryRows(target: TargetListItem): KeyValue[] {
 
 function maximumRow(target: TargetListItem): KeyValue | null {
   const { maxCount, maxDuration, maxRatePerSession, ratePeriod } = target;
-  switch (measuredAs(target)) {
+  switch (measureOf(target).unit) {
     case 'count':
       return ['Maximum count per week', maxCount ?? MISSING];
     case 'duration':
@@ -106,7 +98,8 @@ function maximumRow(target: TargetListItem): KeyValue | null {
       const rate = maxRatePerSession == null ? null : rateWithUnit(maxRatePerSession, ratePeriod);
       return ['Maximum rate', rate ?? maxCount ?? MISSING];
     }
-    default:
+    case 'percent':
+    case null:
       return null;
   }
 }

@@ -1,11 +1,12 @@
 // What there is to know about running a skill target, arranged by how it is measured.
 import type { ReactNode } from 'react';
 import type { TargetListItem } from '../../../services/observations/TargetListItem';
+import { measureOf } from '../../../shared/measures/MEASURES';
 import { normalizeStepList } from '../../../shared/targets/measures';
 import { formatDuration } from '../../../shared/time/durations';
 import { InstructionCard, type KeyValue, KeyValueCard } from './InstructionCard';
 import { MasteryCountRow } from './MasteryCountRow';
-import { MISSING, measureTypeLabel, rateWithUnit } from './measureTexts';
+import { MISSING, rateWithUnit } from './measureTexts';
 import { PromptingDetailsCard } from './PromptingDetailsCard';
 import { TextBlock } from './TextBlock';
 
@@ -83,7 +84,7 @@ export function skillInstructionSections(target: TargetListItem): ReactNode {
           />
         </>
       );
-    default:
+    case 'abc_observation':
       return <OtherMeasure target={target} />;
   }
 }
@@ -95,7 +96,7 @@ interface TargetProps {
 function OtherMeasure({ target }: TargetProps) {
   return (
     <>
-      <KeyValueCard muted rows={[['Measure', measureTypeLabel(target.formOfMeasureDetail)]]} />
+      <KeyValueCard muted rows={[['Measure', measureOf(target).label]]} />
       <InstructionCard>
         <TextBlock label="SD" value={target.sdInstructions} />
         <TextBlock label="Instructions" value={target.instructions} />
