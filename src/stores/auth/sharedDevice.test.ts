@@ -2,11 +2,11 @@ import { expect, it, vi } from 'vitest';
 import { installAccountDevice } from '../../../tests/support/accountDevice';
 import { openAuthWindow } from '../../../tests/support/authWindow';
 import { type DeviceCopy, deviceCopies } from '../../../tests/support/deviceCopies';
+import { holderOfToken } from '../../../tests/support/holderOfToken';
 import { nameOf, PeopleAtDevice } from '../../../tests/support/PeopleAtDevice';
 import { randomNumbers } from '../../../tests/syncDevices/randomNumbers';
 import { chooseRootRoute } from '../../navigation/root/chooseRootRoute';
 import { accountKeyOfEntry, type DiscoveredAccount } from '../../services/accounts/records/accountLists';
-import { emailClaimOf } from '../../services/auth/identity/tokenClaims';
 
 const PEOPLE = ['clinician', 'supervisor', 'traveler'].map((name) => `${name}@practice.example`);
 /** Where an operation can be held up, and the window be left or ended meanwhile. */
@@ -210,7 +210,7 @@ it.each(SEEDS)('shows nobody the learners of a colleague on a shared device (see
     await window.settle();
     expect(people.isBroken, people.story).toBe(false);
     const reader = people.readable(window);
-    const speaker = reader && emailClaimOf(await window.secureStorage.get('auth_token'));
+    const speaker = reader && holderOfToken(await window.secureStorage.get('auth_token'));
     if (speaker) expect(speaker, people.story).toBe(reader);
   }
 

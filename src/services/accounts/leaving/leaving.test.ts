@@ -1,6 +1,7 @@
 import { expect, it, vi } from 'vitest';
 import { installAccountDevice } from '../../../../tests/support/accountDevice';
 import { openAuthWindow } from '../../../../tests/support/authWindow';
+import { holderOfToken } from '../../../../tests/support/holderOfToken';
 
 const CLINICIAN = 'clinician@practice.example';
 const SUPERVISOR = 'supervisor@practice.example';
@@ -23,6 +24,13 @@ async function handOver(): Promise<void> {
   signIn.as = CLINICIAN;
 }
 
+/** Until the rule is removed. */
+const refuseDeletes = () =>
+  server.control.addRule({
+    match: { path: '/record/north/tables/*', method: 'DELETE' },
+    do: { status: 503 },
+  });
+
 async function comeBack(): Promise<void> {
   await state().loginWithAuth0();
   if (state().needsSecuritySetup) await state().setupSecurityChoice('password');
@@ -40,10 +48,7 @@ it.each([
   ['the device goes to somebody else', handOver],
 ])('keeps a change that is saved after the last push when %s', async (_case, leave) => {
   await window.signInFirst('password');
-  server.control.addRule({
-    match: { path: '/record/north/tables/*', method: 'DELETE' },
-    do: { status: 503 },
-  });
+  refuseDeletes();
   host.uploads.answer = { ok: false, reason: 'network' };
   const { syncService, databaseService } = window;
   const stop = syncService.reset.bind(syncService);
@@ -84,3 +89,41 @@ it.each([
     expect(await window.count('contact')).toBeGreaterThan(0);
   },
 );
+
+it.each([
+  ['after everybody has signed out', SIGN_OUT_OF_ALL],
+  ['after the person has signed out', SIGN_OUT],
+  ['after a session that the server refuses', () => state().requireReauthentication()],
+  ['after a forgotten PIN', () => state().forgotPin()],
+])('sends no change in the name of the next person %s', async (_case, leave) => {
+  await window.signInFirst('pin', '2468');
+  const refusal = refuseDeletes();
+  host.uploads.answer = { ok: false, reason: 'network' };
+  const changed = crypto.randomUUID();
+  await window.databaseService.enqueueChange('msemr_goal', changed, 'delete');
+  window.answers.push('Sign Out Anyway');
+  await Promise.resolve(leave()).catch(() => undefined);
+  server.control.removeRule(refusal);
+
+  const trySync = () => window.syncService.sync().catch(() => undefined);
+  const comeAs = async (person: string) => {
+    signIn.as = person;
+    window.answers.splice(0, window.answers.length, 'Continue', 'Continue');
+    await state().loginWithAuth0();
+    await trySync();
+    if (state().needsSecuritySetup) await state().setupSecurityChoice('password');
+    await window.openFirstAccount();
+    await trySync();
+  };
+  const senders = () =>
+    server.control
+      .requests()
+      .filter(({ path, body }) => `${path}${body}`.toLowerCase().includes(changed))
+      .map(({ headers }) => holderOfToken(headers.authorization));
+  server.control.clearRequests();
+  await comeAs(SUPERVISOR);
+  expect(state()).toMatchObject({ isAuthenticated: true, userEmail: SUPERVISOR });
+  expect(senders()).toEqual([]);
+  await comeAs(CLINICIAN);
+  expect(new Set(senders())).toEqual(new Set([CLINICIAN]));
+});
