@@ -1,11 +1,11 @@
 // What the rows of a session's targets record without opening a target, and what a swipe takes back.
 import { useMemo, useState } from 'react';
 import { useEventCallback } from '../../../../components/hooks/useEventCallback';
-import { isDurationDetail } from '../../../../services/observations/scores';
 import type { TargetListItem } from '../../../../services/observations/TargetListItem';
+import { measureOf } from '../../../../shared/measures/MEASURES';
 import { useDataCollectionStore } from '../../../../stores/observations/useDataCollectionStore';
 import type { SessionStopwatches } from '../stopwatches/SessionStopwatches';
-import { isConfirmedZeroCount } from '../targetRow/quickEntryRules';
+import { isConfirmedZeroCount, isTimed } from '../targetRow/quickEntryRules';
 import type { TargetRowCallbacks } from '../targetRow/SessionTargetRow';
 import { readSessionTargetList } from './sessionTargetList';
 
@@ -49,9 +49,9 @@ export function useQuickEntry(
       else stopwatches.forget(id);
     };
     const undo = (target: TargetListItem) => {
-      const { id, formOfMeasureDetail: detail } = target;
-      if (detail === 'task_analysis') open(target, true);
-      else if (isDurationDetail(detail) || detail === 'rate_observation_period') undoTiming(target);
+      const { id } = target;
+      if (measureOf(target).entry === 'steps') open(target, true);
+      else if (isTimed(target)) undoTiming(target);
       else if (!target.hasObservations && !isConfirmedZeroCount(target)) unmarkStarted(id);
       else store().undoInlineObservation(id);
     };
@@ -62,7 +62,7 @@ export function useQuickEntry(
       onInlineDttNo: (id) => store().addInlineDttObservation(id, false),
       onSwipeFlagStart: markStarted,
       onSwipeStart: withTarget((target) => {
-        if (target.formOfMeasureDetail === 'rate_observation_period') stopwatches.startPeriod(target);
+        if (measureOf(target).entry === 'period') stopwatches.startPeriod(target);
         else open(target);
       }),
       onSwipeUndo: withTarget(undo),

@@ -3,6 +3,7 @@
 import { useFocusEffect } from '@react-navigation/native';
 import { useCallback, useEffect, useMemo, useSyncExternalStore } from 'react';
 import { isTarget } from '../../../../services/observations/TargetListItem';
+import { measureOf } from '../../../../shared/measures/MEASURES';
 import { useDataCollectionStore } from '../../../../stores/observations/useDataCollectionStore';
 import { useSessionsStore } from '../../../../stores/sessions/useSessionsStore';
 import { SessionStopwatches } from './SessionStopwatches';
@@ -62,9 +63,7 @@ function listedRateTargets(sessionId: string) {
   if (useSessionsStore.getState().getSessionById(sessionId)?.status !== 'in-progress') return [];
   const { encounterAssignmentId, listItems } = useDataCollectionStore.getState();
   if (encounterAssignmentId !== null && encounterAssignmentId !== sessionId) return [];
-  return listItems
-    .filter(isTarget)
-    .filter(({ formOfMeasureDetail }) => formOfMeasureDetail === 'rate_observation_period');
+  return listItems.filter(isTarget).filter((target) => measureOf(target).entry === 'period');
 }
 
 export interface ShownStopwatch {

@@ -1,6 +1,7 @@
 // Counts, and events counted over the whole session, which are shown as a rate.
 import { StyleSheet } from 'react-native';
 import type { TargetListItem } from '../../../../services/observations/TargetListItem';
+import { measureOf } from '../../../../shared/measures/MEASURES';
 import { sessionRateText } from './formatTargetScore';
 import { RecordButton } from './RecordButton';
 import { Labelled, ValueText } from './ScoreTexts';
@@ -16,6 +17,10 @@ export interface CountControlsProps {
 }
 
 export function CountControls(props: CountControlsProps) {
+  return measureOf(props.target).unit === 'rate' ? <SessionRate {...props} /> : <Count {...props} />;
+}
+
+function Count(props: CountControlsProps) {
   const { target, isInProgress } = props;
   if (isInProgress) {
     return isUntouched(props) ? null : (
@@ -30,7 +35,7 @@ export function CountControls(props: CountControlsProps) {
   return target.hasObservations ? <ValueText text={target.totalTrials} /> : null;
 }
 
-export function SessionRateControls(props: CountControlsProps) {
+function SessionRate(props: CountControlsProps) {
   const { target, isInProgress, sessionDurationMinutes } = props;
   if (isUntouched({ ...props, isStarted: isInProgress && props.isStarted })) return null;
   const rate = <ValueText text={sessionRateText(target, sessionDurationMinutes)} />;

@@ -7,14 +7,12 @@ import { usePalette } from '../../../../components/hooks/usePalette';
 import { readableStatusColor } from '../../../../components/icons/sessionStatusDisplay';
 import { type ThemePalette, typography } from '../../../../ground/theme/themeTokens';
 import type { TargetListItem } from '../../../../services/observations/TargetListItem';
-import type { MeasureKind } from '../../../../shared/measures/Measure';
+import { measureOf } from '../../../../shared/measures/MEASURES';
 import { isShortOfMinimum, meetsMinimumTrials } from './quickEntryRules';
-
-const SCORED_MEASURES: readonly MeasureKind[] = ['dtt', 'dtt_prompting', 'task_analysis', 'duration_average'];
 
 /** Scores of trials stand out, and turn to the colour of incomplete work while trials are missing. */
 export function scoreTextStyle(target: TargetListItem, palette: ThemePalette): TextStyle {
-  if (!SCORED_MEASURES.includes(target.formOfMeasureDetail)) return valueStyle(palette);
+  if (!measureOf(target).hasMinimumTrials) return valueStyle(palette);
   const color = meetsMinimumTrials(target) ? palette.statusSubmitted : palette.statusIncomplete;
   return { ...typography.headline, color: readableStatusColor(color, palette) };
 }

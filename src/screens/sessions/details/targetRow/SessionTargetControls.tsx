@@ -1,17 +1,17 @@
-// The right end of a target's row: what was collected, and while the session runs the buttons that record more. Each form
-// of measure has its own controls.
+// The right end of a target's row: what was collected, and while the session runs the buttons that record more. Each kind
+// of entry has its own controls.
 import type { ReactElement } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { usePalette } from '../../../../components/hooks/usePalette';
 import type { ThemePalette } from '../../../../ground/theme/themeTokens';
 import type { TargetListItem } from '../../../../services/observations/TargetListItem';
-import type { MeasureKind } from '../../../../shared/measures/Measure';
+import type { EntryKind } from '../../../../shared/measures/entries';
+import { measureOf } from '../../../../shared/measures/MEASURES';
 import { isStopwatchActive } from '../stopwatches/Stopwatch';
-import { CountControls, type CountControlsProps, SessionRateControls } from './CountControls';
+import { CountControls, type CountControlsProps } from './CountControls';
 import { DurationControls, type DurationControlsProps } from './DurationControls';
-import { percentText } from './formatTargetScore';
 import { RatePeriodControls, type RatePeriodControlsProps } from './RatePeriodControls';
-import { ScoreText, ValueText } from './ScoreTexts';
+import { ValueText } from './ScoreTexts';
 import {
   DttControls,
   PromptingControls,
@@ -29,21 +29,20 @@ export interface SessionTargetControlsProps extends Omit<MeasureControlsProps, '
   readonly timerTick?: number;
 }
 
-const CONTROLS: Partial<Record<MeasureKind, (props: MeasureControlsProps) => ReactElement | null>> = {
-  count: CountControls,
-  rate_session_duration: SessionRateControls,
-  dtt: DttControls,
-  dtt_prompting: PromptingControls,
-  task_analysis: TaskAnalysisControls,
-  duration_average: DurationControls,
-  duration_total: DurationControls,
-  rate_observation_period: RatePeriodControls,
+const CONTROLS: Readonly<Record<EntryKind, (props: MeasureControlsProps) => ReactElement | null>> = {
+  event: CountControls,
+  trial: DttControls,
+  promptedTrial: PromptingControls,
+  steps: TaskAnalysisControls,
+  episode: DurationControls,
+  period: RatePeriodControls,
+  choices: ChoicesText,
 };
 
 export function SessionTargetControls(props: SessionTargetControlsProps) {
   const palette = usePalette();
   if (isUntouchedBehavior(props)) return null;
-  const Controls = CONTROLS[props.target.formOfMeasureDetail] ?? OtherMeasure;
+  const Controls = CONTROLS[measureOf(props.target).entry];
   return (
     <View style={styles.controls}>
       <Controls {...props} buttonColor={controlColor(props.target, palette)} />
@@ -61,11 +60,9 @@ function isUntouchedBehavior(props: SessionTargetControlsProps): boolean {
   return !isInProgress || !(target.confirmedZero || isStarted || isStopwatchActive(durationTimer));
 }
 
-function OtherMeasure({ target }: MeasureControlsProps) {
-  const { hasObservations, score, totalTrials } = target;
-  if (!hasObservations) return null;
-  if (score !== null) return <ScoreText target={target} text={percentText(score)} />;
-  return totalTrials > 0 ? <ValueText text={totalTrials} /> : null;
+/** How often options were chosen. */
+function ChoicesText({ target: { hasObservations, totalTrials } }: MeasureControlsProps) {
+  return hasObservations && totalTrials > 0 ? <ValueText text={totalTrials} /> : null;
 }
 
 const styles = StyleSheet.create({

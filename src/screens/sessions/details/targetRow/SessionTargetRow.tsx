@@ -8,8 +8,8 @@ import { Touchable } from '../../../../components/buttons/Touchable';
 import { usePalette } from '../../../../components/hooks/usePalette';
 import { hasFinePointer } from '../../../../components/page/platformChecks';
 import { borderRadius, cardShadow, spacing, typography } from '../../../../ground/theme/themeTokens';
-import { isCountDetail, isDurationDetail } from '../../../../services/observations/scores';
 import type { TargetListItem } from '../../../../services/observations/TargetListItem';
+import { measureOf } from '../../../../shared/measures/MEASURES';
 import { TargetCommentIndicator } from '../../../notes/targetHelp/TargetCommentIndicator';
 import type { TargetCommentMarks } from '../../../notes/targetHelp/targetCommentIndicatorState';
 import { isStopwatchActive } from '../stopwatches/Stopwatch';
@@ -66,9 +66,8 @@ export const SessionTargetRow = memo(function SessionTargetRow(props: SessionTar
   const state: TargetRowState = { ...props, isStarted: props.isStarted ?? false };
   const [startEnabled, undoEnabled] = [canStart(state), canUndo(state)];
   const body = <RowBody {...props} state={state} />;
-  const startLook = isCountDetail(target.formOfMeasureDetail)
-    ? { startLabel: 'Count', startIcon: 'add-circle-outline' }
-    : {};
+  const startLook =
+    measureOf(target).entry === 'event' ? { startLabel: 'Count', startIcon: 'add-circle-outline' } : {};
   return (
     <View style={styles.frame}>
       {isStopwatchActive(durationTimer) ? (
@@ -91,16 +90,23 @@ export const SessionTargetRow = memo(function SessionTargetRow(props: SessionTar
 });
 
 function startBySwipe({ target, ...callbacks }: SessionTargetRowProps): void {
-  const { id, formOfMeasureDetail: detail } = target;
-  if (isCountDetail(detail)) {
-    callbacks.onInlineCount?.(id);
-    callbacks.onSwipeFlagStart?.(id);
-  } else if (detail === 'dtt') {
-    callbacks.onSwipeFlagStart?.(id);
-  } else if (isDurationDetail(detail)) {
-    callbacks.onDurationStart?.(id);
-  } else {
-    callbacks.onSwipeStart?.(id);
+  const { id } = target;
+  switch (measureOf(target).entry) {
+    case 'event':
+      callbacks.onInlineCount?.(id);
+      callbacks.onSwipeFlagStart?.(id);
+      break;
+    case 'trial':
+      callbacks.onSwipeFlagStart?.(id);
+      break;
+    case 'episode':
+      callbacks.onDurationStart?.(id);
+      break;
+    case 'period':
+    case 'promptedTrial':
+    case 'steps':
+    case 'choices':
+      callbacks.onSwipeStart?.(id);
   }
 }
 
@@ -205,7 +211,7 @@ function BoundControls(props: RowBodyProps) {
 function TargetNotice({ target, isSessionInProgress }: RowBodyProps) {
   const palette = usePalette();
   const style = [typography.caption1, { color: palette.textTertiaryStronger }];
-  const isPrompting = target.formOfMeasureDetail === 'dtt_prompting' && target.hasObservations;
+  const isPrompting = measureOf(target).entry === 'promptedTrial' && target.hasObservations;
   return (
     <>
       {target.isConfigured === false ? <Text style={style}>Not finished being set up</Text> : null}

@@ -1,5 +1,6 @@
 // What was collected for a target, as one short text: spoken on its row and shown on lists of targets.
 import type { TargetListItem } from '../../../../services/observations/TargetListItem';
+import { measureOf } from '../../../../shared/measures/MEASURES';
 import { computeRate, rateUnitLabel } from '../../../../shared/targets/rates';
 import { formatStopwatchClock } from '../../../../shared/time/durations';
 
@@ -21,22 +22,20 @@ export function formatTargetScore(
   isSessionInProgress: boolean,
   sessionDurationMinutes?: number,
 ): string | null {
-  const { formOfMeasureDetail, hasObservations, totalTrials, score } = target;
-  if (formOfMeasureDetail === 'rate_observation_period') return periodRateText(target, isSessionInProgress);
+  const { hasObservations, totalTrials, score } = target;
+  const { entry, unit } = measureOf(target);
+  if (entry === 'period') return periodRateText(target, isSessionInProgress);
   if (!hasObservations && !target.confirmedZero) return null;
-  switch (formOfMeasureDetail) {
+  switch (unit) {
     case 'count':
       return String(totalTrials);
-    case 'rate_session_duration':
+    case 'rate':
       return sessionRateText(target, sessionDurationMinutes);
-    case 'duration_average':
-    case 'duration_total':
+    case 'duration':
       return score === null ? null : formatStopwatchClock(score);
-    case 'dtt':
-    case 'dtt_prompting':
-    case 'task_analysis':
+    case 'percent':
       return score === null ? null : percentText(score);
-    default:
+    case null:
       return null;
   }
 }

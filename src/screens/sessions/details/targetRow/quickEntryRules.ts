@@ -1,13 +1,13 @@
 // What a target's row lets the clinician do without opening the target: which controls and which swipe it offers, by the
 // target's measure and what was collected so far.
 
-import { isCountDetail, isDurationDetail } from '../../../../services/observations/scores';
 import type { TargetListItem } from '../../../../services/observations/TargetListItem';
 import {
   isCollectableAndConfigured,
   isSkillCountTarget,
 } from '../../../../services/observations/targetRules';
-import type { MeasureKind } from '../../../../shared/measures/Measure';
+import type { EntryKind } from '../../../../shared/measures/entries';
+import { measureOf } from '../../../../shared/measures/MEASURES';
 import { minimumTrialsApply } from '../../../../shared/targets/measures';
 import { isStopwatchActive, type OptionalStopwatch } from '../stopwatches/Stopwatch';
 
@@ -20,18 +20,19 @@ export interface TargetRowState {
   readonly durationTimer?: OptionalStopwatch;
 }
 
-const TRIAL_MEASURES: readonly MeasureKind[] = ['dtt', 'dtt_prompting', 'task_analysis'];
-const UNDONE_WITHOUT_DATA: readonly MeasureKind[] = [
-  'count',
-  'rate_session_duration',
-  'dtt',
-  'duration_average',
-  'duration_total',
-  'rate_observation_period',
-];
+/** Where an entry begins: with a press on the row, with a stopwatch on it, or on the target's own screen. */
+const BEGINNINGS: Readonly<Record<EntryKind, 'row' | 'stopwatch' | 'screen'>> = {
+  event: 'row',
+  trial: 'row',
+  episode: 'stopwatch',
+  period: 'stopwatch',
+  promptedTrial: 'screen',
+  steps: 'screen',
+  choices: 'screen',
+};
 
-const isTimed = (detail: MeasureKind): boolean =>
-  isDurationDetail(detail) || detail === 'rate_observation_period';
+export const isTimed = (target: TargetListItem): boolean =>
+  BEGINNINGS[measureOf(target).entry] === 'stopwatch';
 
 export const isCollecting = ({
   target,
@@ -59,34 +60,30 @@ export const isShortOfMinimum = (target: TargetListItem): boolean =>
 
 export function canStart(state: TargetRowState): boolean {
   const { target, isStarted, durationTimer } = state;
-  const { formOfMeasureDetail: detail, hasObservations, totalTrials, type } = target;
+  const { hasObservations, totalTrials, type } = target;
+  const { entry } = measureOf(target);
   if (!isCollecting(state) || isStarted) return false;
-  if (detail === 'rate_observation_period' && !hasObservationPeriod(target)) return false;
+  if (entry === 'period' && !hasObservationPeriod(target)) return false;
   const isBehavior = type === 'behavior';
-  if (!hasObservations && (isBehavior || isCountDetail(detail) || TRIAL_MEASURES.includes(detail)))
-    return true;
-  return (isBehavior && totalTrials === 0) || (isTimed(detail) && !isStopwatchActive(durationTimer));
+  if (!hasObservations && (isBehavior || !(isTimed(target) || entry === 'choices'))) return true;
+  return (isBehavior && totalTrials === 0) || (isTimed(target) && !isStopwatchActive(durationTimer));
 }
 
 export function canUndo(state: TargetRowState): boolean {
   const { target, isStarted, durationTimer } = state;
-  const { formOfMeasureDetail: detail, hasObservations, totalTrials, type } = target;
+  const { hasObservations, totalTrials, type } = target;
+  const { entry } = measureOf(target);
   if (!isCollecting(state)) return false;
-  if (isTimed(detail) && isStopwatchActive(durationTimer)) return true;
-  if (!hasObservations) return isStarted && UNDONE_WITHOUT_DATA.includes(detail);
-  const isUndoable =
-    type === 'behavior' || UNDONE_WITHOUT_DATA.includes(detail) || TRIAL_MEASURES.includes(detail);
+  if (isTimed(target) && isStopwatchActive(durationTimer)) return true;
+  if (!hasObservations) return isStarted && BEGINNINGS[entry] !== 'screen';
+  const isUndoable = type === 'behavior' || entry !== 'choices';
   return isUndoable && (totalTrials > 0 || isConfirmedZeroCount(target));
 }
 
 /** On touch screens, rows with controls or a swipe reach the edge of the list, where the swipe's action appears. */
 export function runsToEdge(state: TargetRowState): boolean {
-  const { formOfMeasureDetail: detail, confirmedZero } = state.target;
+  const { unit } = measureOf(state.target);
   if (canStart(state) || canUndo(state)) return true;
   if (!isCollecting(state)) return false;
-  return (
-    (detail === 'count' && Boolean(confirmedZero)) ||
-    detail === 'rate_session_duration' ||
-    detail === 'rate_observation_period'
-  );
+  return unit === 'rate' || (unit === 'count' && Boolean(state.target.confirmedZero));
 }
