@@ -1,14 +1,12 @@
-// Entry of the interface. Modules register with each other as they load; then these steps run once, in this order.
+// Entry of the interface: the parts are connected, then these steps run once, in this order.
 import { Alert, AppRegistry } from 'react-native';
 import { App } from './App';
 import { registerIconFont } from './components/icons/iconFont';
 import { queueAlert } from './components/modals/WebAlertDialog';
 import { followKeyboardUse } from './components/page/lostFocus';
 import { keepFocusRingInSight } from './ground/theme/focusRing';
-import './e2e/registerSeeding';
 import { startPhaseProgressionTriggers } from './services/targets/phaseProgressionTriggers';
 import { startRestoringPhases } from './services/targets/phases/restoreNewestPhase';
-import './startup/registeredSessionServices';
 import { connectHost } from './startup/connectHost';
 import { connectParts } from './startup/connectParts';
 import { ignoreStrayPresses } from './startup/ignoreStrayPresses';
@@ -16,7 +14,6 @@ import { initErrorReporting } from './startup/initErrorReporting';
 import { givenLaunchProperties } from './startup/launchProperties';
 import { measureQuickly } from './startup/measureQuickly';
 import { startAppearanceSync } from './stores/AppearanceSync';
-import './stores/frameResets';
 
 const APP_KEY = 'BrevanVima';
 

@@ -22,7 +22,7 @@ import { LegacySlots } from './custody/LegacySlots';
 import { type OldCopyHandle, openOldCopy } from './custody/oldCopySession';
 import { SlotRemoval } from './custody/SlotRemoval';
 import { StoredSlotCounter } from './custody/StoredSlotCounter';
-import { countDatabaseUnsyncedWork, registerUnsyncedWorkCounter } from './custody/unsyncedWork';
+import { countDatabaseUnsyncedWork } from './custody/unsyncedWork';
 import { isDownloadedDatabaseCorrupted } from './files/isDownloadedDatabaseCorrupted';
 import { SealKeys } from './files/SealKeys';
 import { ServerImageKeys } from './files/ServerImageKeys';
@@ -288,7 +288,6 @@ export class DatabaseService implements LockingSqlExecutor {
 
 export const databaseService = new DatabaseService();
 
-registerUnsyncedWorkCounter((accountKey) => databaseService.countUnsyncedWorkInFile(accountKey));
 onAccountRemovedElsewhere(() => {
   databaseService.closeRemovedAccount().catch((error) => {
     log.warn('closing an account removed elsewhere failed', error);

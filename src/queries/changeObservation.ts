@@ -2,15 +2,14 @@
 // Only the named columns count as changed; the row before goes along for a merge with the server's copy.
 import type { DbValue } from '../../host/contract';
 import type { SqlRow, SqlTransaction } from '../database/base/types';
-import { queryCallbacks } from './queryCallbacks';
-import { inTransaction, updateFields } from './queuedWrites';
+import { changeAndSend, updateFields } from './queuedWrites';
 
 type Fields = Record<string, DbValue>;
 type Change = (stored: SqlRow, tx: SqlTransaction) => Fields | null | Promise<Fields | null>;
 
 /** False when there is no such observation or the change is null. */
-export async function changeObservation(observationId: string, change: Change): Promise<boolean> {
-  const isChanged = await inTransaction(async (tx) => {
+export function changeObservation(observationId: string, change: Change): Promise<boolean> {
+  return changeAndSend(async (tx) => {
     const [stored] = await tx.executeSql<SqlRow>('SELECT * FROM msemr_observation WHERE id = ?', [
       observationId,
     ]);
@@ -18,6 +17,4 @@ export async function changeObservation(observationId: string, change: Change): 
     if (!fields) return false;
     return updateFields(tx, 'msemr_observation', observationId, fields);
   });
-  if (isChanged) queryCallbacks.pushAfterMutation();
-  return isChanged;
 }

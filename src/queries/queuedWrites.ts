@@ -1,5 +1,5 @@
-// Writes of synchronized rows, each with the queue entry that brings it to the server. Inside `inTransaction` the rows
-// of one thing are written whole or not at all.
+// Writes of synchronized rows, each with the queue entry that brings it to the server. `changeAndSend` writes the rows of
+// one thing whole or not at all, and has them sent: nobody who uses it has to think of the push.
 import type { DbValue } from '../../host/contract';
 import { quoteIdentifier } from '../database/base/quoteIdentifier';
 import type { SqlRow, SqlTransaction } from '../database/base/types';
@@ -7,7 +7,7 @@ import { databaseService } from '../database/databaseService';
 import type { ColumnName, TableName } from '../database/tables/schema/TABLES';
 import { PUSH_ORDERED_TABLES } from '../database/tables/syncedTables';
 import { toSqlUtcDateTime } from '../shared/time/dates';
-import { queryCallbacks } from './queryCallbacks';
+import { queryParts } from './queryParts';
 
 /** A transaction; for a write that stands alone, the database service itself. */
 export type QueuedWriter = SqlTransaction;
@@ -16,17 +16,37 @@ type FieldsOf<Name extends TableName> = Partial<
   Record<ColumnName<Name> | 'statecode' | 'UpdatedAt', DbValue>
 >;
 
-/** One transaction that gives what the work gives. */
+/** People wait for what the server makes of them: its verdict on a session, a note that all have signed. */
+const AWAITED_TABLES: readonly string[] = [
+  'kvt_encounterassignment',
+  'kvt_attestation',
+] satisfies TableName[];
+
+/**
+ * One transaction that gives what the work gives. What it queues waits for the next push: for a submit, which sends by
+ * itself, and for what a sync settles.
+ */
 export async function inTransaction<T>(work: (tx: QueuedWriter) => Promise<T>): Promise<T> {
   const results: T[] = [];
   await databaseService.transaction(async (tx) => results.push(await work(tx)));
   return results[0] as T;
 }
 
-/** As `inTransaction`, for what colleagues work with, such as a care plan: it doesn't wait for the next sync. */
+/** One transaction that gives what the work gives. What it queues is sent soon. */
 export async function changeAndSend<T>(work: (tx: QueuedWriter) => Promise<T>): Promise<T> {
-  const result = await inTransaction(work);
-  queryCallbacks.pushAfterMutation();
+  const tables: string[] = [];
+  const result = await inTransaction((tx) =>
+    work({
+      ...tx,
+      enqueueChange(table, ...change) {
+        tables.push(table);
+        return tx.enqueueChange(table, ...change);
+      },
+    }),
+  );
+  if (tables.length > 0) {
+    queryParts.pushAfterMutation({ atOnce: tables.some((table) => AWAITED_TABLES.includes(table)) });
+  }
   return result;
 }
 

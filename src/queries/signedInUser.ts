@@ -1,13 +1,8 @@
-// Who is signed in, for writes that record their author. The authentication store registers its answer as it loads.
-
-let readUserId: () => string | null | undefined = () => null;
-
-export function registerSignedInUser(read: () => string | null | undefined): void {
-  readUserId = read;
-}
+// Who is signed in, for writes that record their author.
+import { queryParts } from './queryParts';
 
 /** The practitioner id, or null when nobody is signed in. */
-export const signedInUserId = (): string | null => readUserId()?.trim() || null;
+export const signedInUserId = (): string | null => queryParts.signedInUserId()?.trim() || null;
 
 /** The practitioner id of the signed-in user. Ask before the first write, and name what would be written. */
 export function requireLoggedInUserId(written = 'goal lifecycle activity'): string {

@@ -3,12 +3,12 @@ import { act, cleanup, renderHook } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { setE2eDisableSync, setE2eSeedScenario } from '../config/e2eMode';
 import { databaseService } from '../database/databaseService';
-import { registerShellCollaborator } from '../ground/platform/shellCollaborators';
 import { useAuthStore } from '../stores/auth/useAuthStore';
 import { useSessionsStore } from '../stores/sessions/useSessionsStore';
 import { useSeedScenario } from './useSeedScenario';
 
-const runSeedScenario = vi.fn(async () => undefined);
+const runSeedScenario = vi.hoisted(() => vi.fn(async () => undefined));
+vi.mock('../e2e/runSeedScenario', () => ({ runSeedScenario }));
 const loadSessions = vi.fn(async () => undefined);
 const isReady = vi.spyOn(databaseService, 'isReady');
 const POLL_SECONDS = 5;
@@ -29,7 +29,6 @@ beforeEach(() => {
   vi.useFakeTimers();
   runSeedScenario.mockClear();
   isReady.mockReturnValue(false);
-  registerShellCollaborator('seeding', { runSeedScenario });
   useSessionsStore.setState({ loadSessions, loadInProgressSession: async () => undefined });
   useAuthStore.setState({ isAuthenticated: true, needsInitialSync: true, userId: 'ada' });
   setE2eDisableSync(true);

@@ -3,7 +3,6 @@ import { useEffect, useRef, useState } from 'react';
 import { getE2eSeedScenario, isE2eSyncDisabled } from '../config/e2eMode';
 import { databaseService } from '../database/databaseService';
 import { logger } from '../ground/logger/logger';
-import { shellCollaborator } from '../ground/platform/shellCollaborators';
 import { useAuthStore } from '../stores/auth/useAuthStore';
 
 const DATABASE_POLL_MS = 5_000;
@@ -38,9 +37,8 @@ export function useSeedScenario(): void {
 
 async function seed(scenario: string): Promise<void> {
   try {
-    const seeding = shellCollaborator('seeding');
-    if (!seeding) throw new Error(`Nothing here can run the seed scenario "${scenario}"`);
-    await seeding.runSeedScenario(scenario, { userId: useAuthStore.getState().userId });
+    const { runSeedScenario } = await import('../e2e/runSeedScenario');
+    await runSeedScenario(scenario, { userId: useAuthStore.getState().userId });
     const { useSessionsStore } = await import('../stores/sessions/useSessionsStore');
     await useSessionsStore.getState().loadSessions();
   } catch (error) {

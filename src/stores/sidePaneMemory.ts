@@ -1,5 +1,6 @@
 // View state that desktop side panes keep while an account stays open: search text, collapsed groups, scroll
 // offsets per pane key. Every map made here is emptied together when the account goes away.
+import { registerStoreReset } from '../ground/platform/StoreResetRegistry';
 
 const memories: Map<string, unknown>[] = [];
 
@@ -12,3 +13,5 @@ export function createSidePaneMemory<T>(): Map<string, T> {
 export function clearSidePaneMemory(): void {
   for (const memory of memories) memory.clear();
 }
+
+registerStoreReset('desktopSidePaneMemory', clearSidePaneMemory);

@@ -4,6 +4,7 @@ import { useWindowDimensions } from 'react-native';
 import { create } from 'zustand';
 import { STORAGE_KEYS } from '../config/storageKeys';
 import { logger } from '../ground/logger/logger';
+import { registerStoreReset } from '../ground/platform/StoreResetRegistry';
 import { preferencesStorage } from '../ground/storage/preferencesStorage';
 import { RAIL_COLLAPSE_BREAKPOINT } from '../ground/theme/layoutConstants';
 
@@ -45,3 +46,6 @@ async function readStoredChoice(): Promise<boolean | null> {
     return null;
   }
 }
+
+/** The stored choice stays: the rail reads it again when it next mounts. */
+registerStoreReset('desktopRailStore', () => useDesktopRailStore.setState({ collapsedOverride: null }));

@@ -14,19 +14,18 @@ import {
 } from '../../src/queries/clinicalSql';
 import { getStudentsForList } from '../../src/queries/learners/learners';
 import { loadSessionObservationAggregates } from '../../src/queries/observations/sessionObservationTotals';
+import { OF_PRACTITIONER_SQL, PERIOD_RANGE_SQL } from '../../src/queries/sessions/sessionListSql';
 import {
   loadBehaviorTargetsForSession,
   loadSkillTargetsForSession,
 } from '../../src/queries/sessions/sessionTargets';
 import { fetchTargetCommentMarksForPatient } from '../../src/queries/targets/targetComments';
 import { loadTargetHistoryItems } from '../../src/queries/targets/targetHistory';
-import { type ClinicalDb, openClinicalDb } from '../support/database/openClinicalDb';
-import '../../src/services/sessions/pulled/inProgressAdoption';
-import { OF_PRACTITIONER_SQL, PERIOD_RANGE_SQL } from '../../src/queries/sessions/sessionListSql';
 import { readSessionRows } from '../../src/services/sessions/list/readSessionRows';
 import { toSession } from '../../src/services/sessions/list/toSession';
 import { applyStatusPipeline } from '../../src/services/sessions/status/applyStatusPipeline';
 import { sqlDayRangeParams } from '../../src/shared/time/dates';
+import { type ClinicalDb, openClinicalDb } from '../support/database/openClinicalDb';
 
 export const name = 'Clinical queries';
 

@@ -6,9 +6,12 @@
 import './installedBrowserGlobals';
 import { vi } from 'vitest';
 import { dbKeyStorageKey, STORAGE_KEYS } from '../../src/config/storageKeys';
+import type { AccountParts } from '../../src/services/accounts/accountParts';
 import { derivePinFromFullKey, splitFullKey } from '../../src/services/auth/keys/databaseKeyParts';
 import type { SecurityMethod } from '../../src/services/auth/unlock/devicePinService';
+import { queryStandIns } from './database/queryStandIns';
 import { noSessionState } from './noSessionState';
+import { syncStandIns } from './syncStandIns';
 
 export async function openAuthWindow() {
   vi.resetModules();
@@ -25,9 +28,9 @@ export async function openAuthWindow() {
     const button = buttons.find(({ text }) => text === answer) ?? buttons[0];
     button?.onPress?.();
   };
-  await import('../../src/stores/auth/useSupportSessionStore');
-  const { registerSessionServices } = await import('../../src/services/accounts/sessionServices');
-  registerSessionServices(noSessionState);
+  const { useSupportSessionStore: supportSession } = await import(
+    '../../src/stores/auth/useSupportSessionStore'
+  );
   const { useAuthStore: auth } = await import('../../src/stores/auth/useAuthStore');
   const { useEnvPickerStore: envPicker } = await import('../../src/stores/auth/useEnvPickerStore');
   const { auth0Service } = await import('../../src/services/auth/provider/auth0Service');
@@ -42,6 +45,36 @@ export async function openAuthWindow() {
     owedRepulls: { ...owed, readOwedFullRepulls: owed.loadOwedRepulls },
     withAccountLifecycle,
     countUnsyncedWorkInFile: (key) => databaseService.countUnsyncedWorkInFile(key),
+  });
+  const { connectFlags } = await import('../../src/ground/flags/serverFeatureFlagService');
+  const { bearerHeaders } = await import('../../src/services/auth/credentials/bearerHeaders');
+  const { onSyncLanded } = await import('../../src/services/sync/onSyncLanded');
+  connectFlags({
+    getAccessToken: () => auth0Service.getAccessToken(),
+    headersFor: bearerHeaders,
+    onSyncLanded,
+  });
+  const accounts = await import('../../src/services/accounts/accountParts');
+  const connectAccounts = (parts: Partial<AccountParts>) =>
+    accounts.connectAccounts({ ...accounts.accountParts, ...parts });
+  const endSupportSessionForNextPerson = async () => undefined;
+  connectAccounts({ ...noSessionState, auth, envPicker, supportSession, endSupportSessionForNextPerson });
+  const { connectSync } = await import('../../src/services/sync/syncParts');
+  const { emailDatabaseService } = await import(
+    '../../src/services/accounts/supportCopies/emailDatabaseService'
+  );
+  const { deviceJobsService } = await import('../../src/services/accounts/deviceJobs/deviceJobsService');
+  connectSync({
+    ...syncStandIns,
+    pollDeviceJobs: () => deviceJobsService.poll(),
+    sendSupportCopy: (error, failedPushes, options) =>
+      emailDatabaseService.emailDatabase(error, failedPushes, undefined, options),
+  });
+  const { connectQueries } = await import('../../src/queries/queryParts');
+  connectQueries({
+    ...queryStandIns,
+    signedInUserId: () => auth.getState().userId,
+    pushAfterMutation: (urgency) => syncService.pushAfterMutation(urgency),
   });
   const { preferencesStorage } = await import('../../src/ground/storage/preferencesStorage');
   const { secureStorage } = await import('../../src/ground/storage/secureStorage');
@@ -59,6 +92,8 @@ export async function openAuthWindow() {
   return {
     alerts,
     answers,
+    /** Replaces what the account operations get from stores and session services. */
+    connectAccounts,
     auth,
     auth0Service,
     envPicker,

@@ -10,9 +10,13 @@ import { PracticeDevice } from '../../practice-server/PracticeDevice';
 import practiceSettings from '../../practice-server/settings.practice.json';
 import type { PracticeServer } from '../../practice-server/startPracticeServer';
 import type { SqlRow, SqlValue } from '../../src/database/base/types';
+import type { QueryParts } from '../../src/queries/queryParts';
+import type { SyncParts } from '../../src/services/sync/syncParts';
 import { databaseStandIns } from './database/databaseStandIns';
+import { queryStandIns } from './database/queryStandIns';
 import { installHostBridges } from './hostBridges';
 import { page } from './installedBrowserGlobals';
+import { syncStandIns } from './syncStandIns';
 
 const EMAIL = 'clinician@practice.example';
 
@@ -29,6 +33,14 @@ export async function openSyncWindow(server: PracticeServer, flags?: FlagSetName
   await signIn(device);
 
   const { connectDatabase } = await import('../../src/database/base/databaseParts');
+  const { connectFlags } = await import('../../src/ground/flags/serverFeatureFlagService');
+  const { auth0Service } = await import('../../src/services/auth/provider/auth0Service');
+  const { bearerHeaders } = await import('../../src/services/auth/credentials/bearerHeaders');
+  connectFlags({
+    getAccessToken: () => auth0Service.getAccessToken(),
+    headersFor: bearerHeaders,
+    onSyncLanded: () => undefined,
+  });
   const { databaseService } = await import('../../src/database/databaseService');
   const owed = await import('../../src/services/sync/pull/owed/owedRepulls');
   connectDatabase(
@@ -37,6 +49,13 @@ export async function openSyncWindow(server: PracticeServer, flags?: FlagSetName
       countUnsyncedWorkInFile: (key) => databaseService.countUnsyncedWorkInFile(key),
     }),
   );
+  const queries = await import('../../src/queries/queryParts');
+  const connectQueries = (parts: Partial<QueryParts>) =>
+    queries.connectQueries({ ...queries.queryParts, ...parts });
+  const sync = await import('../../src/services/sync/syncParts');
+  const connectSync = (parts: Partial<SyncParts>) => sync.connectSync({ ...sync.syncParts, ...parts });
+  connectQueries(queryStandIns);
+  connectSync(syncStandIns);
   await databaseService.initializeFreshForClientSync();
   await databaseService.finalizeBulkLoad();
   const { preferencesStorage } = await import('../../src/ground/storage/preferencesStorage');
@@ -47,6 +66,9 @@ export async function openSyncWindow(server: PracticeServer, flags?: FlagSetName
     device,
     databaseService,
     preferencesStorage,
+    /** These replace what the queries and the sync engine get from services above them. */
+    connectQueries,
+    connectSync,
     /** The id of a synthetic row by its name in the practice server's seed. */
     id(name: string): string {
       const found = server.ids[name];

@@ -1,8 +1,5 @@
 // A device as a process of its own: the interface's whole sync engine with a database and storage that outlive it. It
 // does what the test tells it, one answer for each command; being killed at any moment is a part of the test.
-import { setClockOffset } from './deviceGlobals';
-import '../../src/services/accounts/accountStores';
-import '../../src/startup/registeredSessionServices';
 import { PracticeDevice } from '../../practice-server/PracticeDevice';
 import { accountKeyFor } from '../../src/config/environmentKeys';
 import { STORAGE_KEYS } from '../../src/config/storageKeys';
@@ -15,9 +12,10 @@ import { refreshServerFeatureFlags } from '../../src/ground/flags/serverFeatureF
 import { preferencesStorage } from '../../src/ground/storage/preferencesStorage';
 import { secureStorage } from '../../src/ground/storage/secureStorage';
 import { isExcludedStatus } from '../../src/queries/observations/exclusionStatus';
+import { connectQueries, queryParts } from '../../src/queries/queryParts';
 import { inTransaction, type RowFields, updateFields } from '../../src/queries/queuedWrites';
 import { getRecordById } from '../../src/queries/records';
-import { registerSignedInUser, requireLoggedInUserId } from '../../src/queries/signedInUser';
+import { requireLoggedInUserId } from '../../src/queries/signedInUser';
 import { expiryClaimOf } from '../../src/services/auth/identity/tokenClaims';
 import { auth0Service } from '../../src/services/auth/provider/auth0Service';
 import { onSyncPhase } from '../../src/services/sync/cycle/syncPhases';
@@ -34,7 +32,9 @@ import {
   replaceObservationNoteText,
   VALUE_TEXT_COLUMN,
 } from '../../src/shared/observations/observationNotes';
-import { databaseStandIns } from '../support/database/databaseStandIns';
+import { connectParts } from '../../src/startup/connectParts';
+import { databaseKey } from '../support/database/databaseStandIns';
+import { setClockOffset } from './deviceGlobals';
 import { randomNumbers } from './randomNumbers';
 import type { DeviceCommands, DeviceEdit, DoneEdit } from './SyncDevice';
 import { NothingFitsError, Scene } from './writers/Scene';
@@ -61,12 +61,8 @@ async function signIn(): Promise<void> {
     getSessionCredentials: async () => ({ accessToken, idToken: person.tokens.id_token }),
   });
   await secureStorage.set(STORAGE_KEYS.AUTH_TOKEN, accessToken);
-  connectDatabase(
-    databaseStandIns({
-      owedRepulls: { oweFullRepull, oweFullRepullIfNotOwed, readOwedFullRepulls: loadOwedRepulls },
-      countUnsyncedWorkInFile: (key) => databaseService.countUnsyncedWorkInFile(key),
-    }),
-  );
+  connectParts();
+  connectDatabase({ ...databaseParts, databaseKeys: databaseKey('a database key') });
   await preferencesStorage.init();
 }
 
@@ -142,7 +138,7 @@ const commands: DeviceCommands = {
       'SELECT id FROM contact WHERE emailaddress1 = ?',
       [EMAIL],
     );
-    registerSignedInUser(() => person?.id);
+    connectQueries({ ...queryParts, signedInUserId: () => person?.id });
     startRestoringPhases();
   },
   async edit(edits) {

@@ -6,7 +6,7 @@ import type { ModalProps, NativeSyntheticEvent } from 'react-native';
 import { Modal, Platform, StyleSheet, View } from 'react-native';
 import { isIosAppOnMac } from '../page/platformChecks';
 import { FocusReturn } from './FocusReturn';
-import { getHostedFeedbackSheet, useFeedbackHost } from './feedbackHost';
+import { useFeedbackHost } from './feedbackHost';
 
 export interface AppModalProps extends ModalProps {
   /** Keeps the modal out of feedback: the feedback sheet's own modal. */
@@ -28,7 +28,7 @@ export function AppModal({
 }: AppModalProps) {
   const [id] = useState(() => ++lastModalId);
   const visible = props.visible ?? true;
-  const { sheetVisible, topModalId, closeSheet, registerVisibleModal, unregisterVisibleModal } =
+  const { sheetVisible, topModalId, closeSheet, registerVisibleModal, unregisterVisibleModal, HostedSheet } =
     useFeedbackHost();
 
   useEffect(() => {
@@ -46,16 +46,15 @@ export function AppModal({
     [onShow],
   );
 
-  const HostedFeedbackSheet = getHostedFeedbackSheet();
   const hostsSheet = sheetVisible && !noBugButton && topModalId === id;
   return (
     <Modal {...props} presentationStyle={presentationFor(presentationStyle)} onShow={handleShow}>
       <View ref={content} style={styles.content}>
         <FocusReturn content={content} />
         {children}
-        {hostsSheet && HostedFeedbackSheet ? (
+        {hostsSheet && HostedSheet ? (
           <View style={styles.feedback}>
-            <HostedFeedbackSheet onClose={closeSheet} />
+            <HostedSheet onClose={closeSheet} />
           </View>
         ) : null}
       </View>

@@ -1,5 +1,4 @@
-// Where the kit meets the feedback sheet without knowing it: the host's context, and the sheet that modals draw over
-// their content. The module of the sheet registers it here as it loads.
+// Where the kit meets the feedback sheet without knowing it: the host's context.
 import type { ComponentType } from 'react';
 import { createContext, useCallback, useContext, useState } from 'react';
 
@@ -15,6 +14,8 @@ export interface FeedbackHostApi {
   readonly unregisterFeedbackHost: () => void;
   /** True while some part of the window carries a feedback control of its own. */
   readonly hasFeedbackHost: boolean;
+  /** What the topmost modal draws over its content. */
+  readonly HostedSheet: ComponentType<{ readonly onClose: () => void }> | null;
 }
 
 const nothing = () => {};
@@ -29,22 +30,11 @@ export const FeedbackHostContext = createContext<FeedbackHostApi>({
   registerFeedbackHost: nothing,
   unregisterFeedbackHost: nothing,
   hasFeedbackHost: false,
+  HostedSheet: null,
 });
 
 export function useFeedbackHost(): FeedbackHostApi {
   return useContext(FeedbackHostContext);
-}
-
-export type HostedFeedbackSheetComponent = ComponentType<{ readonly onClose: () => void }>;
-
-let hostedFeedbackSheet: HostedFeedbackSheetComponent | null = null;
-
-export function registerHostedFeedbackSheet(component: HostedFeedbackSheetComponent): void {
-  hostedFeedbackSheet = component;
-}
-
-export function getHostedFeedbackSheet(): HostedFeedbackSheetComponent | null {
-  return hostedFeedbackSheet;
 }
 
 export const FEEDBACK_BUTTON_ICON = 'chatbubble-ellipses-outline';

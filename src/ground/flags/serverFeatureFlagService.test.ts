@@ -12,11 +12,10 @@ import { errorReporter } from '../reporting/errorReporter';
 installBrowserGlobals();
 const { featureFlagService } = await import('./featureFlagService');
 const {
+  connectFlags,
   installServerFeatureFlagRefresh,
   invalidateServerFeatureFlags,
   refreshServerFeatureFlags,
-  registerFlagRequestCredentials,
-  registerSyncLandedSource,
 } = await import('./serverFeatureFlagService');
 
 const api = vi.hoisted(() => ({ baseUrl: '' }));
@@ -35,12 +34,14 @@ const server = createServer((request, response) => {
 const json = (status: number, body: unknown) => (response: ServerResponse) => {
   response.writeHead(status, { 'content-type': 'application/json' }).end(JSON.stringify(body));
 };
+const subscribe = vi.fn();
 const isDark = () => featureFlagService.isEnabled('enableDarkMode');
 
 beforeAll(async () => {
   await new Promise<void>((done) => server.listen(0, '127.0.0.1', done));
   api.baseUrl = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
-  registerFlagRequestCredentials({
+  connectFlags({
+    onSyncLanded: subscribe,
     getAccessToken: async () => 'token-1',
     headersFor: (token, { extra }) => ({ Authorization: `Bearer ${token}`, ...extra }),
   });
@@ -111,8 +112,6 @@ test('without an account it asks nothing and says why', async () => {
 });
 
 test('refreshes after every landed sync, subscribed once', () => {
-  const subscribe = vi.fn();
-  registerSyncLandedSource(subscribe);
   installServerFeatureFlagRefresh();
   installServerFeatureFlagRefresh();
   expect(subscribe).toHaveBeenCalledExactlyOnceWith(refreshServerFeatureFlags);

@@ -1,6 +1,7 @@
 // Fetches the open account's server-controlled flags. Calls during a fetch share it and cause exactly one more; an
 // invalidation drops the answer under way. No failure reaches the caller: the stored values keep counting.
 import axios from 'axios';
+import { unconnected } from '../../shared/calls/unconnected';
 import { getBrevanApiBaseUrl, getBrevanPullOrgId, PULL_FEATURE_FLAGS_PATH } from '../environment/brevanApi';
 import { getAccountKey, isAccountKeyResolved } from '../environment/environments';
 import { errorMessage } from '../logger/errorMessage';
@@ -14,10 +15,12 @@ const EXPECTED_STATUSES: readonly unknown[] = [401, 403, 404];
 
 const log = logger.child('serverFeatureFlagService');
 
-/** What identity gives to a request; it registers this as it loads. */
-export interface FlagRequestCredentials {
+/** What the flags get from identity and from the sync engine. `startup/connectParts.ts` hands it over. */
+export interface FlagParts {
   getAccessToken(): Promise<string | null>;
   headersFor(token: string, options: { extra: Record<string, string> }): Record<string, string>;
+  /** Calls back after every sync that has brought something. */
+  onSyncLanded(callback: () => void): unknown;
 }
 
 type SkipReason = 'no_base_url' | 'no_org_id' | 'account_key_unresolved' | 'no_token';
@@ -26,29 +29,22 @@ interface FlagAnswer extends ServerFlagAnswerDetails {
   flags?: unknown;
 }
 
-let credentials: FlagRequestCredentials | null = null;
-let subscribeSyncLanded: ((callback: () => void) => unknown) | null = null;
+let flagParts = unconnected<FlagParts>('The request for feature flags');
 
 let running: Promise<void> | null = null;
 let isRerunRequested = false;
 let generation = 0;
 let isInstalled = false;
 
-export function registerFlagRequestCredentials(registered: FlagRequestCredentials): void {
-  credentials = registered;
-}
-
-/** The sync engine registers its `onSyncLanded` as it loads. */
-export function registerSyncLandedSource(subscribe: (callback: () => void) => unknown): void {
-  subscribeSyncLanded = subscribe;
-  if (isInstalled) subscribe(refreshServerFeatureFlags);
+export function connectFlags(parts: FlagParts): void {
+  flagParts = parts;
 }
 
 /** Refreshes after every sync that lands, for the rest of the run. */
 export function installServerFeatureFlagRefresh(): void {
   if (isInstalled) return;
   isInstalled = true;
-  subscribeSyncLanded?.(refreshServerFeatureFlags);
+  flagParts.onSyncLanded(refreshServerFeatureFlags);
 }
 
 export function invalidateServerFeatureFlags(): void {
@@ -85,12 +81,12 @@ async function fetchOnce(startedIn: number): Promise<void> {
   if (!organizationId) return skip('no_org_id');
   if (!isAccountKeyResolved()) return skip('account_key_unresolved');
   const accountKey = getAccountKey();
-  const token = await credentials?.getAccessToken();
-  if (!credentials || !token) return skip('no_token');
+  const token = await flagParts.getAccessToken();
+  if (!token) return skip('no_token');
   if (generation !== startedIn) return;
 
   const { data } = await axios.get<FlagAnswer | null>(baseUrl + PULL_FEATURE_FLAGS_PATH, {
-    headers: credentials.headersFor(token, { extra: { 'X-Brevan-Org-Id': organizationId } }),
+    headers: flagParts.headersFor(token, { extra: { 'X-Brevan-Org-Id': organizationId } }),
     timeout: REQUEST_TIMEOUT_MS,
   });
   if (typeof data?.flags !== 'object' || data.flags === null || generation !== startedIn) return;

@@ -9,7 +9,7 @@ import { logger } from '../../ground/logger/logger';
 import { appSuspensionTracker } from '../../ground/platform/appSuspensionTracker';
 import { deviceLockService, shouldLockAfterBackground } from '../../ground/platform/deviceLockService';
 import { shellCollaborator } from '../../ground/platform/shellCollaborators';
-import { refreshDiscovery } from '../../services/auth/discovery/refreshDiscovery';
+import { refreshDiscovery } from '../../services/accounts/signIn/refreshDiscovery';
 import { steadyNow } from '../../shared/time/steadyClock';
 import { useAuthStore } from '../../stores/auth/useAuthStore';
 

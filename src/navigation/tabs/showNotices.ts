@@ -3,8 +3,8 @@
 import { AppState } from 'react-native';
 import type { ToastApi, ToastRequest } from '../../components/toasts/toastContext';
 import { registerStoreReset } from '../../ground/platform/StoreResetRegistry';
-import { shellCollaborator } from '../../ground/platform/shellCollaborators';
 import { subscribeSyncNotices } from '../../services/sync/status/syncNotices';
+import { subscribeStepChangeNotices } from '../../services/targets/steps/stepChangeNotices';
 import { deliveryNoticeVariant } from '../../shared/sessions/signatureNotices';
 import { useAuthStore } from '../../stores/auth/useAuthStore';
 
@@ -56,7 +56,7 @@ export function showNotices({ showToast, hideToast }: ToastApi): () => void {
       if (previous.isLocked && !state.isLocked) showNext();
     }),
     subscribeSyncNotices((message) => add({ message, variant: deliveryNoticeVariant(message) ?? 'warning' })),
-    shellCollaborator('phaseProgression')?.subscribeStepChangeNotices(
+    subscribeStepChangeNotices(
       ({ message, added, pending }) =>
         add({ message, variant: added && !pending ? 'success' : 'warning', isStepChange: true }),
       NOTICE_SPACING_MS,

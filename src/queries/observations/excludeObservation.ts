@@ -14,7 +14,7 @@ import {
 } from '../../shared/observations/observationNotes';
 import { idsEqual } from '../../shared/targets/measures';
 import { changeObservation } from '../changeObservation';
-import { queryCallbacks } from '../queryCallbacks';
+import { queryParts } from '../queryParts';
 import { requireLoggedInUserId } from '../signedInUser';
 
 export async function excludeObservation({
@@ -29,7 +29,7 @@ export async function excludeObservation({
     event: { kind: 'excluded', reason, ratio: await ratioText(stored, tx) },
     status: EXCLUDED_OBSERVATION_STATUS,
   }));
-  queryCallbacks.notifyDataPointChanged(observationId);
+  queryParts.notifyDataPointChanged(observationId);
 }
 
 export async function restoreObservation(observationId: string): Promise<void> {
@@ -39,7 +39,7 @@ export async function restoreObservation(observationId: string): Promise<void> {
     status: rescoring && !rescoring.hasEnoughTrials ? 'preliminary' : RESTORED_OBSERVATION_STATUS,
   }));
   await rescoring?.run();
-  queryCallbacks.notifyDataPointChanged(observationId);
+  queryParts.notifyDataPointChanged(observationId);
 }
 
 async function recordEvent(
@@ -116,7 +116,7 @@ async function findRescoring(observationId: string): Promise<Rescoring | null> {
   if (!operation || !isSummary) return null;
   return {
     hasEnoughTrials: trials >= minimumTrials,
-    run: () => queryCallbacks[operation](sessionId, [{ targetId, minimumTrials }]),
+    run: () => queryParts[operation](sessionId, [{ targetId, minimumTrials }]),
   };
 }
 

@@ -1,6 +1,5 @@
 import { expect, it } from 'vitest';
 import { setUpClinicalDb } from '../../../tests/support/database/clinicalDb';
-import { registerSignedInUser } from '../signedInUser';
 import { insertPaperDataObservation } from './insertPaperDataObservation';
 
 const clinical = setUpClinicalDb();
@@ -11,7 +10,7 @@ it.each([
   ['all', null],
 ])('stores "%s" as written, with the number that it begins with', async (value, quantity) => {
   await clinical.reset();
-  registerSignedInUser(() => clinical.id('clinician'));
+  clinical.signIn('clinician');
   await insertPaperDataObservation({
     id: value,
     encounterAssignmentId: clinical.id('session-ready'),

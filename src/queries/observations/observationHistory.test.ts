@@ -10,7 +10,6 @@ import { TA_STEP_MOVE_BACK_CONCEPT_ID } from '../../config/taskAnalysis';
 import type { SqlRow, SqlValue } from '../../database/base/types';
 import { featureFlagService } from '../../ground/flags/featureFlagService';
 import { combineGuids } from '../../ground/ids/ids';
-import { registerQueryCallbacks } from '../queryCallbacks';
 import { getRecordById } from '../records';
 import { scoreDisplayOf } from '../targets/historyItem';
 import {
@@ -74,7 +73,7 @@ describe('exclusion from analysis', () => {
   it('records who, why and what was scored, and tells the server and open screens', async () => {
     const pushAfterMutation = vi.fn();
     const notifyDataPointChanged = vi.fn();
-    registerQueryCallbacks({ pushAfterMutation, notifyDataPointChanged });
+    clinical.connectQueries({ pushAfterMutation, notifyDataPointChanged });
     await expect(excludeObservation({ observationId: id(), reason: ' ' })).rejects.toThrow(
       'A reason for exclusion is required.',
     );
@@ -96,7 +95,7 @@ describe('exclusion from analysis', () => {
   it('is taken back by scoring a data point anew while its session can still change', async () => {
     const targetId = clinical.id('mia-trials');
     const updateDttObservationDetails = vi.fn(async () => undefined);
-    registerQueryCallbacks({ updateDttObservationDetails });
+    clinical.connectQueries({ updateDttObservationDetails });
     const restoreWithMinimum = async (minimumTrials: number) => {
       await clinical.rows(
         'UPDATE msemr_goal SET kvt_minimumtrials = ? WHERE id = ?',
@@ -305,7 +304,7 @@ describe('the history of a target', () => {
   });
 
   it('names the step that a rule added or took back, in the order of the chain', async () => {
-    registerQueryCallbacks({
+    clinical.connectQueries({
       describeStepRuleById: async (id) => (id === 'rule' ? 'newest step ≥ 80%' : null),
     });
     const target = clinical.id('mia-chain');

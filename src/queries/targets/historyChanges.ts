@@ -13,7 +13,7 @@ import { idsEqual } from '../../shared/targets/measures';
 import { sqlCaseMap, sqlQuote } from '../../shared/text/sqlText';
 import { sqlUtcDateTimeExpr } from '../../shared/time/dates';
 import { isActiveRecordSql, TARGET_STEP_COUNT_SQL } from '../clinicalSql';
-import { queryCallbacks } from '../queryCallbacks';
+import { queryParts } from '../queryParts';
 import type { HistoryItem, HistoryItemType } from './historyItem';
 import { type HistoryRow, historyItem, performerFields } from './historyRow';
 
@@ -50,9 +50,7 @@ export async function readLifecycle(targetId: string, withInactive = false): Pro
   const stepRuleIds = rows.flatMap(({ stepsTaught, ruleId }) => (stepsTaught === null ? [] : (ruleId ?? [])));
   const stepRules = new Map(
     await Promise.all(
-      [...new Set(stepRuleIds)].map(
-        async (id) => [id, await queryCallbacks.describeStepRuleById(id)] as const,
-      ),
+      [...new Set(stepRuleIds)].map(async (id) => [id, await queryParts.describeStepRuleById(id)] as const),
     ),
   );
   return rows.map((row) =>

@@ -1,7 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { setUpClinicalDb } from '../../../tests/support/database/clinicalDb';
 import { deleteObservation } from '../observations/observations';
-import { registerQueryCallbacks } from '../queryCallbacks';
 import { insertTargetComment, updateTargetComment } from './saveTargetComment';
 
 const clinical = setUpClinicalDb();
@@ -10,7 +9,7 @@ beforeEach(() => clinical.reset());
 test('a comment sets out for the technicians as soon as it is stored, and is taken back as soon', async () => {
   const sent = vi.fn();
   // What is sent must be in the queue by then.
-  registerQueryCallbacks({ pushAfterMutation: () => void clinical.queued().then(sent) });
+  clinical.connectQueries({ pushAfterMutation: () => void clinical.queued().then(sent) });
   const id = await insertTargetComment(clinical.id('mia-trials'), ' Vary the order. ');
   await vi.waitFor(() => expect(sent).toHaveBeenCalledWith(['insert msemr_observation']));
   sent.mockClear();

@@ -19,7 +19,6 @@ import {
   loadGoalHeader,
   renameCarePlanItem,
 } from '../carePlan/carePlanGoals';
-import { registerPhaseRuleCopy } from './phaseRuleCopies';
 import {
   addPromptLevels,
   listPromptLevelsForTarget,
@@ -147,7 +146,7 @@ describe('a goal of the care plan', () => {
 describe('a target made from the library', () => {
   it('comes whole: people, settings, first phase, and a queue that the push can follow', async () => {
     const copyRules = vi.fn(async () => undefined);
-    registerPhaseRuleCopy(copyRules);
+    clinical.connectQueries({ copyPhaseRules: copyRules });
     vi.spyOn(featureFlagService, 'isEnabled').mockReturnValue(true);
     const id = await addTarget(clinical.id('mia-communication'));
 
@@ -188,8 +187,10 @@ describe('a target made from the library', () => {
   });
 
   it('leaves nothing behind when a part of it fails', async () => {
-    registerPhaseRuleCopy(async () => {
-      throw new Error('the rules are invalid');
+    clinical.connectQueries({
+      copyPhaseRules: async () => {
+        throw new Error('the rules are invalid');
+      },
     });
     vi.spyOn(featureFlagService, 'isEnabled').mockReturnValue(true);
     const before = await clinical.rows('SELECT count(*) FROM msemr_careteam');

@@ -1,4 +1,4 @@
-// The stores that account operations change. They are built on top of the services and register here as they load.
+// What account operations read and change of the stores, which are built on top of them.
 import type { Day } from 'date-fns';
 import type { AccountKey, EnvironmentKey } from '../../config/environmentKeys';
 import type { DiscoveredAccount } from './records/accountLists';
@@ -70,6 +70,8 @@ export interface AuthFields {
 export type EnvManagerMode = 'manage' | 'switch';
 
 export interface AuthActionsForAccounts {
+  /** Gives how many accounts it added. */
+  refreshDiscoveredAccounts(reason: string): Promise<number>;
   login(options: { silent?: boolean; userEmail?: string; lifecycleHeld?: boolean }): Promise<void>;
   requireReauthentication(options?: { noLocalData?: boolean; userChoseSignIn?: boolean }): void;
 }
@@ -94,46 +96,8 @@ export interface EnvPickerState {
   clear(): void;
 }
 
-/** What a fast switch empties until the new account's sessions are read. */
-export interface SessionsFields {
-  sessions: unknown[];
-  inProgressSession: unknown;
-  pinnedSessionId: string | null;
-  isLoading: boolean;
-  error: string | null;
-}
-
 export interface SupportSessionFields {
   priorAccountKey: AccountKey | null;
   priorEnvKey: EnvironmentKey | null;
   invalidateEligibility(): void;
-}
-
-export interface AccountStores {
-  auth: StorePort<AuthFields & AuthActionsForAccounts>;
-  envPicker: StorePort<EnvPickerState>;
-  sessions: StorePort<SessionsFields>;
-  supportSession: StorePort<SupportSessionFields>;
-}
-
-const registered: Partial<AccountStores> = {};
-
-export function registerAccountStore<Name extends keyof AccountStores>(
-  name: Name,
-  store: AccountStores[Name],
-): void {
-  registered[name] = store;
-}
-
-/** Undefined where nothing shows the store's data. */
-export function registeredAccountStore<Name extends keyof AccountStores>(
-  name: Name,
-): AccountStores[Name] | undefined {
-  return registered[name];
-}
-
-export function accountStore<Name extends keyof AccountStores>(name: Name): AccountStores[Name] {
-  const store = registered[name];
-  if (!store) throw new Error(`The account operations have no "${name}" store registered`);
-  return store;
 }

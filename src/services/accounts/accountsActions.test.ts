@@ -174,8 +174,8 @@ it('lists the accounts again when a database that would not open was kept', asyn
   const open = vi.spyOn(window.databaseService, 'initializeFromDownload');
   open.mockRejectedValue(new Error('DATABASE_OPEN_TIMEOUT'));
   await expect(window.open(own)).rejects.toThrow('nothing has been deleted');
-  const { accountStore } = await import('./accountStores');
-  expect(accountStore('envPicker').getState().discoveredEnvs).toHaveLength(1);
+  const { accountParts } = await import('./accountParts');
+  expect(accountParts.envPicker.getState().discoveredEnvs).toHaveLength(1);
 });
 
 it('downloads an account again when the app ended before its first download had begun', async () => {

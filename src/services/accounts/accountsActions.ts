@@ -8,8 +8,6 @@ import { clearEnvManagerReturn, closeEnvManager, setEnvManagerMode } from './swi
 import { refreshDiscoveredAccounts } from './switching/refreshDiscoveredAccounts';
 import { restoreActiveAccountSlot } from './switching/restoreActiveAccountSlot';
 import { switchDiscoveredEnv } from './switching/switchDiscoveredEnv';
-// Sign-outs and the database send copies to support through it.
-import './supportCopies/emailDatabaseService';
 
 export const accountsActions = {
   selectDiscoveredEnv,

@@ -1,5 +1,4 @@
-// What the account operations need of the session services: these are built on top and register here as they load. An
-// operation that needs one which isn't there fails, and so keeps what it would have removed.
+// What the account operations need of the session services, which are built on top of them.
 import type { AccountKey } from '../../config/environmentKeys';
 
 /** Gives those of the ids that are sessions in the account's database. */
@@ -27,16 +26,4 @@ export interface SessionServices {
   removeAccountStopwatches(accountKey: AccountKey, options: UntaggedOptions): Promise<unknown>;
   clearTimeEditOutcomes(): unknown;
   clearTrackedSeries(): unknown;
-}
-
-const registered: Partial<SessionServices> = {};
-
-export function registerSessionServices(services: Partial<SessionServices>): void {
-  Object.assign(registered, services);
-}
-
-export function sessionService<Name extends keyof SessionServices>(name: Name): SessionServices[Name] {
-  const service = registered[name];
-  if (!service) throw new Error(`The account operations have no "${name}" registered`);
-  return service;
 }

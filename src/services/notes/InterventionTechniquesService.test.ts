@@ -4,7 +4,6 @@ import { DIR_BUSINESS_UNIT_ID } from '../../config/clinicalIds';
 import { CODE_SYSTEM_URLS } from '../../config/codeSystems';
 import { databaseService } from '../../database/databaseService';
 import { resetAllStores } from '../../ground/platform/StoreResetRegistry';
-import { syncCallbacks } from '../sync/syncCallbacks';
 import { InterventionTechniquesService as techniques } from './InterventionTechniquesService';
 
 const clinical = setUpClinicalDb();
@@ -23,7 +22,7 @@ test('reads a catalogue once, until its rows are pulled again, another account o
   expect(await names('ABA')).toEqual(['Modeling', 'Reinforcement']);
   await names('ABA');
   expect(read).toHaveBeenCalledTimes(2);
-  syncCallbacks.notePulledRows('KVTEMR_CodeSystemConcept');
+  techniques.notePulledRows('KVTEMR_CodeSystemConcept');
   await names('ABA');
   expect(read).toHaveBeenCalledTimes(3);
   resetAllStores();

@@ -8,7 +8,6 @@ import { logger } from '../../ground/logger/logger';
 import { registerStoreReset } from '../../ground/platform/StoreResetRegistry';
 import { isDirEpisodeOfCare } from '../../queries/learners/authorizations';
 import { sqlLowerIn } from '../../shared/text/sqlText';
-import { registerSyncCallbacks } from '../sync/syncCallbacks';
 
 export interface InterventionTechnique {
   /** Of the codeable concept, which targets store. */
@@ -157,6 +156,4 @@ async function loadById(
   const techniques = await InterventionTechniquesService.loadTechniques(discipline);
   return new Map(techniques.map((technique) => [technique.id.toLowerCase(), technique]));
 }
-
-registerSyncCallbacks({ notePulledRows: InterventionTechniquesService.notePulledRows });
 registerStoreReset('interventionTechniques', InterventionTechniquesService.clearCache);

@@ -6,15 +6,12 @@ import { logger } from '../../ground/logger/logger';
 import { markToldOfReplacedNotes, readUntoldReplacedNotes } from '../../queries/notes/replacedNotes';
 import { createSerialQueue } from '../../shared/calls/createSerialQueue';
 import { postSyncNotice } from '../sync/status/syncNotices';
-import { registerSyncCallbacks } from '../sync/syncCallbacks';
 
 const log = logger.child('ReplacedNotes');
 const inOrder = createSerialQueue();
 
 /** To be called when the app has started: it may have ended before anybody was told. Never rejects. */
 export const tellOfReplacedNotes = (): Promise<void> => inOrder(tellOfAll);
-
-registerSyncCallbacks({ tellOfReplacedNotes: () => void tellOfReplacedNotes() });
 
 async function tellOfAll(): Promise<void> {
   try {

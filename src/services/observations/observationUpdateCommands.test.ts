@@ -3,10 +3,8 @@ import { setUpClinicalDb } from '../../../tests/support/database/clinicalDb';
 import { DTT_NO_ID, DTT_YES_ID, OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
 import { TA_NA_ID, TA_NO_ID, TA_YES_ID } from '../../config/taskAnalysis';
 import type { SqlValue } from '../../database/base/types';
-import { databaseService } from '../../database/databaseService';
 import { combineGuids } from '../../ground/ids/ids';
-import { getRecordById } from '../../queries/records';
-import { syncService } from '../sync/syncService';
+import * as records from '../../queries/records';
 import { observationUpdateCommands } from './observationUpdateCommands';
 
 const clinical = setUpClinicalDb();
@@ -16,7 +14,6 @@ const SUMMARY = combineGuids(TARGET, SESSION);
 
 beforeEach(async () => {
   vi.restoreAllMocks();
-  vi.spyOn(syncService, 'pushAfterMutation').mockReturnValue();
   await clinical.rows('DELETE FROM msemr_observation');
   await clinical.rows('DELETE FROM msemr_observationcomponent');
   await clinical.put('kvt_encounterassignment', { id: SESSION, kvt_duration: 30 });
@@ -47,7 +44,7 @@ async function record(
 }
 
 async function summary() {
-  const row = await getRecordById('msemr_observation', SUMMARY);
+  const row = await records.getRecordById('msemr_observation', SUMMARY);
   return [
     row?.msemr_valuerationumeratorvalue,
     row?.msemr_valueratiodenominatorvalue,
@@ -123,12 +120,14 @@ it.each([
 
 it('goes on with the other targets after a failure, and pushes once', async () => {
   await record('Count', values(1, 1));
-  const update = databaseService.updateRecord;
-  vi.spyOn(databaseService, 'updateRecord').mockImplementation(async (table, id, fields) => {
+  const read = records.getRecordById;
+  vi.spyOn(records, 'getRecordById').mockImplementation(async (table, id) => {
     if (id !== SUMMARY) throw new Error('refused');
-    await update(table, id, fields);
+    return read(table, id);
   });
+  const pushAfterMutation = vi.fn();
+  clinical.connectQueries({ pushAfterMutation });
   await observationUpdateCommands.updateCountObservationDetails(SESSION, [SESSION, TARGET]);
   expect((await summary())[2]).toBe(2);
-  expect(syncService.pushAfterMutation).toHaveBeenCalledOnce();
+  expect(pushAfterMutation).toHaveBeenCalledOnce();
 });

@@ -13,7 +13,8 @@ import { combineGuids } from '../../ground/ids/ids';
 import { logger } from '../../ground/logger/logger';
 import { preserveExcludedStatus } from '../../queries/observations/exclusionStatus';
 import { hasComponentStatusSql } from '../../queries/observations/taskAnalysisTrials';
-import { registerQueryCallbacks, type ScoredTarget } from '../../queries/queryCallbacks';
+import type { ScoredTarget } from '../../queries/queryParts';
+import { changeAndSend, updateFields } from '../../queries/queuedWrites';
 import { getRecordById } from '../../queries/records';
 import { notRefusedSql } from '../../queries/refusedRows';
 import { setActivePromptLevel } from '../../queries/targets/targetPrompts';
@@ -22,7 +23,6 @@ import { ratePerPeriod } from '../../shared/targets/rates';
 import { isTrueLike } from '../../shared/text/lenientBoolean';
 import { sqlLowerIn } from '../../shared/text/sqlText';
 import { averageDurationSeconds } from '../../shared/time/durations';
-import { syncService } from '../sync/syncService';
 import { getObservationStatus, type ObservationStatus } from './getObservationStatus';
 import { completeAnsweredTrials } from './persistence/completeAnsweredTrials';
 
@@ -162,7 +162,6 @@ export const observationUpdateCommands = {
       sessionMinutes = session?.minutes ?? 0;
     } catch (error) {
       log.warn(`Rate update failed reading session duration for ${sessionId}:`, error);
-      syncService.pushAfterMutation();
       return;
     }
     const targets = targetIds.map((targetId) => ({ targetId }));
@@ -250,7 +249,9 @@ async function writeSummary(
   const statusField = status && { msemr_status: await preserveExcludedStatus(id, status) };
   const score = { ...fields, ...statusField };
   // Devices that score the same entries one after another would otherwise send each other the same row for ever.
-  if (!(await isStored(id, score))) await databaseService.updateRecord('msemr_observation', id, score);
+  if (!(await isStored(id, score))) {
+    await changeAndSend((tx) => updateFields(tx, 'msemr_observation', id, score));
+  }
 }
 
 async function isStored(id: string, score: RecordFields): Promise<boolean> {
@@ -284,15 +285,8 @@ async function settleEach<Target>(
       update(target).catch((error) => log.warn(`${kind} update failed for target ${idOf(target)}:`, error)),
     ),
   );
-  syncService.pushAfterMutation();
 }
 
 function sumOf<Item>(items: readonly Item[], numberOf: (item: Item) => unknown): number {
   return items.reduce((sum, item) => sum + (Number(numberOf(item)) || 0), 0);
 }
-
-registerQueryCallbacks({
-  updateDttObservationDetails: observationUpdateCommands.updateDttObservationDetails,
-  updatePromptObservationDetails: observationUpdateCommands.updatePromptObservationDetails,
-  updateTaskAnalysisObservationDetails: observationUpdateCommands.updateTaskAnalysisObservationDetails,
-});

@@ -18,7 +18,7 @@ import {
 } from '../accounts/records/accountMarks';
 import { freezeState } from '../accounts/records/frozenAccounts';
 import { FROZEN_WRITE_REFUSED_MESSAGE } from '../accounts/records/removedAccess';
-import { registerSessionServices, type SessionLookup } from '../accounts/sessionServices';
+import type { SessionLookup } from '../accounts/sessionServices';
 
 const STOPWATCHES_LOCK = 'brevan-vima.stopwatches';
 
@@ -174,5 +174,3 @@ async function untaggedSessionIds(): Promise<string[]> {
 }
 
 const sessionIdOf = (key: string): string | undefined => ENTRY_KEY.exec(key)?.[1];
-
-registerSessionServices({ needsStopwatchOwnerCheck, claimUntaggedStopwatches, removeAccountStopwatches });

@@ -14,19 +14,14 @@ import { createDrain } from '../sync/createDrain';
 import { SignatureUploadError } from '../sync/push/signatures/SignatureUploadError';
 import { queueSessionNoteVersionFetch } from '../sync/push/signatures/sessionNoteVersionQueue';
 import { SIGNATURE_UPLOAD_RETRY_DELAYS_MS } from '../sync/push/signatures/signatureUploadDelays';
-import { registerSyncCallbacks } from '../sync/syncCallbacks';
 import { flushSignatureDeliveryNotices } from './SignatureDeliveryNotices';
 import { SUPERVISING_BCBA_LIVE_SIGNATURE } from './signatureNames';
 import {
-  countQueuedSignatureUploads,
-  discardSignature,
   listDueSignatureUploads,
   nextSignatureUploadAt,
   noteFailedSignatureUpload,
   type QueuedSignatureUpload,
-  refuseSignatureUpload,
   removeSignatureUpload,
-  stampAttestationOccurredOn,
 } from './signatureUploadQueue';
 import { storageFailure, uploadSignatureSvg } from './uploadSignatureSvg';
 
@@ -136,13 +131,3 @@ async function scheduleWakeUp(): Promise<void> {
     Math.max(at - Date.now(), SHORTEST_WAKE_MS),
   );
 }
-
-registerSyncCallbacks({
-  kickSignatureUploads,
-  drainSignatureUploads,
-  countQueuedSignatureUploads,
-  uploadSignatureSvg,
-  stampAttestationOccurredOn,
-  refuseSignatureUpload,
-  discardSignature,
-});

@@ -19,9 +19,14 @@ beforeEach(async () => {
     'feature:brevan-push': true,
     'feature:session-note-signatures': true,
   });
-  const { registerSignedInUser } = await import('../../queries/signedInUser');
-  registerSignedInUser(() => window.id('clinician'));
-  ({ drainSignatureUploads: drain } = await import('./drainSignatureUploads'));
+  window.connectQueries({ signedInUserId: () => window.id('clinician') });
+  const uploads = await import('./drainSignatureUploads');
+  drain = uploads.drainSignatureUploads;
+  window.connectSync({
+    ...uploads,
+    ...(await import('./signatureUploadQueue')),
+    ...(await import('./uploadSignatureSvg')),
+  });
   const { subscribeSyncNotices } = await import('../sync/status/syncNotices');
   notices = [];
   subscribeSyncNotices((text) => notices.push(text));

@@ -14,7 +14,6 @@ vi.mock('./syncService', () => ({
     },
   },
 }));
-vi.mock('../../ground/flags/serverFeatureFlagService', () => ({ registerSyncLandedSource: vi.fn() }));
 
 const { onSyncLanded } = await import('./onSyncLanded');
 

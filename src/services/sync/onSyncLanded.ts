@@ -1,7 +1,6 @@
 // Tells data screens that a sync may have changed what they show: at most twice a second, and never less than once
 // after the last change.
 
-import { registerSyncLandedSource } from '../../ground/flags/serverFeatureFlagService';
 import { syncService } from './syncService';
 
 const QUIET_PERIOD_MS = 500;
@@ -39,5 +38,3 @@ export function onSyncLanded(callback: () => void): () => void {
     isCallOwed = false;
   };
 }
-
-registerSyncLandedSource(onSyncLanded);

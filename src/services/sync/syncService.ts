@@ -4,7 +4,7 @@
 import { isE2eSyncDisabled } from '../../config/e2eMode';
 import { isDatabaseClosedError } from '../../database/base/openFailures';
 import { logger } from '../../ground/logger/logger';
-import { registerQueryCallbacks } from '../../queries/queryCallbacks';
+import type { PushUrgency } from '../../queries/queryParts';
 import { settleWithin } from '../../shared/time/waiting';
 import { BackdatedSync } from './backfill/BackdatedSync';
 import { ConnectivityTracker } from './connectivity/ConnectivityTracker';
@@ -20,7 +20,6 @@ import { SyncRunner } from './scheduler/SyncRunner';
 import type { SyncStatus } from './scheduler/SyncStatus';
 import { SyncTriggers } from './scheduler/SyncTriggers';
 import { cancelInFlightSync } from './status/cancellation';
-import { notifyDataPointReverted } from './status/syncNotices';
 
 export type { SyncStatus } from './scheduler/SyncStatus';
 
@@ -53,7 +52,7 @@ export class SyncService {
   }
 
   /** Whatever writes a row asks for it. The change goes with those that follow closely, unless somebody waits for it. */
-  pushAfterMutation({ atOnce = false }: { atOnce?: boolean } = {}): void {
+  pushAfterMutation({ atOnce = false }: PushUrgency = {}): void {
     this.mutationPush.request(atOnce);
   }
 
@@ -188,8 +187,3 @@ export class SyncService {
 }
 
 export const syncService = new SyncService();
-
-registerQueryCallbacks({
-  pushAfterMutation: () => syncService.pushAfterMutation(),
-  notifyDataPointChanged: notifyDataPointReverted,
-});

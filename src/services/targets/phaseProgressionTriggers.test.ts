@@ -26,6 +26,10 @@ beforeEach(async () => {
   vi.spyOn(featureFlagService, 'isEnabled').mockReturnValue(true);
   triggers = await import('./phaseProgressionTriggers');
   storage = await import('./phases/phaseRuleStorage');
+  window.connectSync({
+    ...(await import('./phases/pendingPhaseChanges')),
+    ...(await import('./phases/phaseChangePush')),
+  });
   ({ syncService: sync } = await import('../sync/syncService'));
   ({ notifySessionEnded } = await import('./sessionEnded'));
   records.length = 0;

@@ -8,7 +8,7 @@ import { logger } from '../../ground/logger/logger';
 import { errorReporter } from '../../ground/reporting/errorReporter';
 import type { AuthFields } from '../../services/accounts/accountStores';
 import { supportSessionParties } from '../../services/accounts/records/supportSession';
-import { type FollowingStores, loadFollowingStore } from '../../services/accounts/signIn/followingStores';
+import { type FollowingStores, followingStore } from '../../services/accounts/signIn/followingStores';
 import { clearDeadSessionMode } from '../../services/auth/identity/deadSessionMode';
 import { followSystemAppearance } from '../AppearanceSync';
 import { useEnvPickerStore } from './useEnvPickerStore';
@@ -57,7 +57,7 @@ export function followSignedInPerson(
 
 async function readRunningSession(): Promise<void> {
   try {
-    const sessions = await loadFollowingStore('sessions');
+    const sessions = followingStore('sessions');
     await sessions?.getState().loadInProgressSession();
     if (sessions?.getState().inProgressSession) await sessions.getState().loadSessions();
   } catch (error) {
@@ -71,7 +71,7 @@ async function reload<Name extends keyof FollowingStores>(
   read: (state: FollowingStores[Name]) => Promise<unknown>,
 ): Promise<void> {
   try {
-    const store = await loadFollowingStore(name);
+    const store = followingStore(name);
     if (store) await read(store.getState());
   } catch (error) {
     log.warn(failure, error);

@@ -1,14 +1,9 @@
 // The authentication store: whether somebody is signed in, which account is open, the lock, and where a start of the app
 // leads. Screens read its fields and call its actions; the root navigator derives its route from them.
 import { create } from 'zustand';
-import { registerSignedInUser } from '../../queries/signedInUser';
-import { registerAccountStore } from '../../services/accounts/accountStores';
 import { accountsActions } from '../../services/accounts/accountsActions';
-import '../../services/accounts/supportCopies/emailDatabaseService';
 import { logout } from '../../services/accounts/leaving/logout';
 import { startEnvInitialSync } from '../../services/accounts/signIn/startEnvInitialSync';
-import { registerDiscoveryAuthStore } from '../../services/auth/discovery/refreshDiscovery';
-import { registerSyncCallbacks } from '../../services/sync/syncCallbacks';
 import { followSystemAppearance } from '../AppearanceSync';
 import { clearNavCallbacks } from '../navCallbacks';
 import {
@@ -63,8 +58,6 @@ export const useAuthStore = create<AuthState>()((_set, _get, store) => ({
   ...createUnlockSlice(store),
 }));
 
-const signedInUserId = () => useAuthStore.getState().userId?.trim() || null;
-
 useAuthStore.subscribe((state, previous) =>
   followSignedInPerson(state, previous, () => useAuthStore.getState().isAuthenticated),
 );
@@ -76,7 +69,3 @@ useAuthStore.subscribe(({ isAuthenticated, isLocked, isSignInOwed }, previous) =
   if (isOwed === isSignInOwed && !isLockGone) return;
   useAuthStore.setState({ isSignInOwed: isOwed, ...(isLockGone && { isLocked: false, lockReason: null }) });
 });
-registerAccountStore('auth', useAuthStore);
-registerDiscoveryAuthStore(useAuthStore);
-registerSignedInUser(signedInUserId);
-registerSyncCallbacks({ signedInUserId });

@@ -3,11 +3,7 @@
 import { create } from 'zustand';
 import { type AccountKey, isUsableEnvironment } from '../../config/environmentKeys';
 import { registerStoreReset } from '../../ground/platform/StoreResetRegistry';
-import {
-  type EnvPickerState,
-  type EnvSyncProgress,
-  registerAccountStore,
-} from '../../services/accounts/accountStores';
+import type { EnvPickerState, EnvSyncProgress } from '../../services/accounts/accountStores';
 import { accountKeyOfEntry } from '../../services/accounts/records/accountLists';
 
 const IDLE: EnvSyncProgress = { phase: 'idle' };
@@ -48,5 +44,4 @@ export const useEnvPickerStore = create<EnvPickerState>((set, get) => ({
   },
 }));
 
-registerAccountStore('envPicker', useEnvPickerStore);
 registerStoreReset('envPickerStore', () => useEnvPickerStore.getState().clear());

@@ -5,7 +5,6 @@ import { create } from 'zustand';
 import type { AccountKey, DiscoveredEnv, EnvironmentKey } from '../../config/environmentKeys';
 import { registerStoreReset } from '../../ground/platform/StoreResetRegistry';
 import { errorReporter } from '../../ground/reporting/errorReporter';
-import { registerAccountStore } from '../../services/accounts/accountStores';
 import {
   isSupportOpenInProgress,
   isSupportTeardownInProgress,
@@ -126,7 +125,6 @@ export const useSupportSessionStore = create<SupportSessionStoreState>((set) => 
   },
 }));
 
-registerAccountStore('supportSession', useSupportSessionStore);
 registerStoreReset('supportSessionStore', () => {
   if (!isSupportOpenInProgress() && !isSupportTeardownInProgress()) useSupportSessionStore.getState().clear();
 });

@@ -19,7 +19,6 @@ import { isCountDetail, isDurationDetail } from '../../services/observations/sco
 import { isTarget, type TargetListItem } from '../../services/observations/TargetListItem';
 import { EndObservationsService } from '../../services/sessions/ending/EndObservationsService';
 import { percentScore } from '../../shared/measures/entries';
-import '../../services/sessions/pulled/inProgressAdoption';
 import { buildAbcChartData } from '../../shared/observations/abcChartData';
 import { useAbcObservationStore } from './useAbcObservationStore';
 

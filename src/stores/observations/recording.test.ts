@@ -3,15 +3,18 @@ import { setUpCollectionSession } from '../../../tests/support/collectionSession
 import { DTT_NO_ID, DTT_YES_ID, OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
 import { watchDeliveries } from '../../database/base/deliveryWatch';
 import { databaseService } from '../../database/databaseService';
+import { runWithAdmissionClosed } from '../../ground/platform/commandGate';
 import { excludeObservation } from '../../queries/observations/excludeObservation';
 import { loadTargetHistoryItems } from '../../queries/targets/targetHistory';
-import '../../services/sessions/pulled/settlePulledSessionData';
-import { runWithAdmissionClosed } from '../../ground/platform/commandGate';
+import {
+  notePulledSessionData,
+  settlePulledSessionData,
+} from '../../services/sessions/pulled/settlePulledSessionData';
 import { primePull } from '../../services/sync/pull/primePull';
 import { applyPulledBatch } from '../../services/sync/pull/writes/applyPulledBatch';
 import { planPulledBatch } from '../../services/sync/pull/writes/planPulledBatch';
 import { observeSyncNotices } from '../../services/sync/status/syncNotices';
-import { syncService } from '../../services/sync/syncService';
+import { connectSync, syncParts } from '../../services/sync/syncParts';
 import { useAuthStore } from '../auth/useAuthStore';
 import { useDataCollectionStore } from './useDataCollectionStore';
 
@@ -41,12 +44,15 @@ async function pull(values: unknown[][]) {
   const state = (await primePull([table])).states.get(table);
   if (!state) throw new Error('no such table');
   const rows = { columns: ['id', 'msemr_observation_id', 'kvt_sequence'], values };
+  connectSync({ ...syncParts, notePulledSessionData, settlePulledSessionData });
   await applyPulledBatch(await planPulledBatch(state, rows, watchDeliveries(), false), () => undefined);
 }
 
 describe('a data point', () => {
   it('is shown at once, and stored with its summary and their queue entries', async () => {
     const id = await open('mia-trials');
+    const pushAfterMutation = vi.fn();
+    clinical.connectQueries({ pushAfterMutation });
     store().addDttObservation(id, true);
     store().addDttObservation(id, false);
     expect(row('mia-trials')).toMatchObject({
@@ -76,7 +82,7 @@ describe('a data point', () => {
       'insert msemr_observationcomponent',
       'insert msemr_observationcomponent',
     ]);
-    expect(syncService.pushAfterMutation).toHaveBeenCalled();
+    expect(pushAfterMutation).toHaveBeenCalled();
   });
 
   it.each([

@@ -5,20 +5,19 @@ import { featureFlagService } from '../../ground/flags/featureFlagService';
 import { resetAllStores } from '../../ground/platform/StoreResetRegistry';
 import { listBehaviorObjectives } from '../../queries/carePlan/objectives';
 import { isAbcReviewPending } from '../../services/behaviors/abcReviewItems';
-import { syncService } from '../../services/sync/syncService';
 import { type AbcEvent, useAbcObservationStore } from './useAbcObservationStore';
 
 const clinical = setUpClinicalDb();
 const store = () => useAbcObservationStore.getState();
-const push = vi.spyOn(syncService, 'pushAfterMutation');
+const push = vi.fn();
 
 beforeEach(async () => {
   vi.restoreAllMocks();
   vi.spyOn(featureFlagService, 'isEnabled').mockReturnValue(true);
   push.mockReset();
-  vi.spyOn(syncService, 'pushAfterMutation').mockImplementation(push);
   resetAllStores();
   await clinical.reset();
+  clinical.connectQueries({ pushAfterMutation: push });
 });
 
 const event = (changes: Partial<AbcEvent> = {}): AbcEvent => ({

@@ -75,6 +75,8 @@ export interface SessionListActions {
   showStoredTimes(id: string): Promise<void>;
   /** To be called when a note was saved. */
   setSessionNarrative(id: string, text: string, json?: string): void;
+  /** The tabs stay up, without sessions, while another account is opened. */
+  awaitOtherAccount(): void;
   reset(): void;
 }
 

@@ -4,7 +4,6 @@ import type { SqlRow } from '../../database/base/types';
 import { featureFlagService } from '../../ground/flags/featureFlagService';
 import { resetAllStores } from '../../ground/platform/StoreResetRegistry';
 import { apiClient } from '../../services/api/apiClient';
-import '../../services/sessions/pulled/inProgressAdoption';
 import { type SyncStatus, syncService } from '../../services/sync/syncService';
 import { useAuthStore } from '../auth/useAuthStore';
 import { followSyncStatus } from './hiddenSessions';

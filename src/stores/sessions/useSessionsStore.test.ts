@@ -5,7 +5,6 @@ import { databaseService } from '../../database/databaseService';
 import { featureFlagService } from '../../ground/flags/featureFlagService';
 import { runWithAdmissionClosed, setCommandRefusalListener } from '../../ground/platform/commandGate';
 import { resetAllStores } from '../../ground/platform/StoreResetRegistry';
-import '../../services/sessions/pulled/inProgressAdoption';
 import { preferencesStorage } from '../../ground/storage/preferencesStorage';
 import { useAuthStore } from '../auth/useAuthStore';
 import { useSessionsStore } from './useSessionsStore';

@@ -14,8 +14,15 @@ import { databaseService } from '../../../src/database/databaseService';
 import { onWorkerLost } from '../../../src/database/files/workerPort';
 import { buildColumnCoercers } from '../../../src/database/tables/columnCoercers';
 import { setActiveAccount } from '../../../src/ground/environment/environments';
-import { registerSignedInUser } from '../../../src/queries/signedInUser';
+import {
+  connectQueries as connectAllQueries,
+  type QueryParts,
+  queryParts,
+} from '../../../src/queries/queryParts';
+import { connectSync } from '../../../src/services/sync/syncParts';
+import { syncStandIns } from '../syncStandIns';
 import { databaseStandIns } from './databaseStandIns';
+import { queryStandIns } from './queryStandIns';
 import { installWorkerDb } from './workerDb';
 
 export interface ClinicalDbOptions {
@@ -28,6 +35,8 @@ export interface ClinicalDb {
   id(name: string): string;
   /** The practitioner who counts as signed in, by name; null for nobody. "clinician" from the start. */
   signIn(name: string | null): void;
+  /** Replaces what the queries get from services. */
+  connectQueries(parts: Partial<QueryParts>): void;
   rows<Row = SqlRow>(sql: string, ...params: SqlValue[]): Promise<Row[]>;
   /** Writes a row as a pull would: nothing is queued. */
   put(table: string, row: Record<string, SqlValue> & { id: string }): Promise<void>;
@@ -49,6 +58,8 @@ export async function openClinicalDb({
   const worker = installWorkerDb();
   setActiveAccount('production', 'production~clinician');
   connectDatabase(databaseStandIns());
+  connectAllQueries(queryStandIns);
+  connectSync(syncStandIns);
   await databaseService.initializeFreshForClientSync();
   await databaseService.finalizeBulkLoad();
 
@@ -65,12 +76,14 @@ export async function openClinicalDb({
     if (!found) throw new Error(`The synthetic data have no row "${name}"`);
     return found;
   };
-  const signIn = (name: string | null) => registerSignedInUser(() => name && id(name));
+  const connectQueries = (parts: Partial<QueryParts>) => connectAllQueries({ ...queryParts, ...parts });
+  const signIn = (name: string | null) => connectQueries({ signedInUserId: () => name && id(name) });
   signIn('clinician');
 
   return {
     id,
     signIn,
+    connectQueries,
     rows: (sql, ...params) => databaseService.executeSql(sql, params),
     put: (table, row) => databaseService.writeColumnarRows(table, Object.keys(row), [Object.values(row)]),
     queued: async () =>

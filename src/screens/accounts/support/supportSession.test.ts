@@ -181,7 +181,7 @@ it.each([ENGINEER, 'supervisor@practice.example'])(
 
 it('ends the session when somebody else signs in, and takes nothing of theirs', async () => {
   const support = await openCustomer(await openOwnAccount());
-  await import('../../shell/support/useSupportSessionExit');
+  window.connectAccounts(await import('../../shell/support/useSupportSessionExit'));
   window.state().lock('background-timeout');
   window.state().signInWithPasswordFromLock();
   signIn.as = 'supervisor@practice.example';

@@ -3,21 +3,23 @@ import { screen, within } from '@testing-library/react';
 import { expect, it } from 'vitest';
 import { press, setUpClinicalScreens } from '../../../../tests/support/screens/clinicalScreens';
 import { renderScreen } from '../../../../tests/support/screens/renderScreen';
-import '../../../services/signing/drainSignatureUploads';
+import { countQueuedSignatureUploads } from '../../../services/signing/signatureUploadQueue';
+import { connectSync, syncParts } from '../../../services/sync/syncParts';
 import { useSyncStore } from '../../../stores/useSyncStore';
 import { UnpushedItemsRow } from './UnpushedItemsRow';
 
 const { clinical } = setUpClinicalScreens();
-const MADE_AT = '2025-03-10T14:00:00.000Z';
+const MADE_AT = new Date(Date.now() - 60 * 60_000).toISOString();
 
 async function open() {
-  await renderScreen(<UnpushedItemsRow now={new Date('2025-03-10T15:00:00Z')} />);
+  await renderScreen(<UnpushedItemsRow />);
   await press(/^Unpushed items/);
   await screen.findByTestId('unpushed-items-headline');
   return within(screen.getByTestId('unpushed-items-modal'));
 }
 
 it('lists a signature whose drawing still has to be uploaded', async () => {
+  connectSync({ ...syncParts, countQueuedSignatureUploads });
   await clinical.rows(
     `INSERT INTO signature_upload_queue (attestationId, svg, attempts, createdAt) VALUES ('signed', '<svg/>', 10, ?)`,
     MADE_AT,

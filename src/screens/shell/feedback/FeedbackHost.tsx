@@ -4,11 +4,7 @@ import type { ReactNode } from 'react';
 import { lazy, Suspense, useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { useBusyHold } from '../../../components/hooks/useBusyHold';
 import { AppModal } from '../../../components/modals/AppModal';
-import {
-  type FeedbackHostApi,
-  FeedbackHostContext,
-  registerHostedFeedbackSheet,
-} from '../../../components/modals/feedbackHost';
+import { type FeedbackHostApi, FeedbackHostContext } from '../../../components/modals/feedbackHost';
 import { restoreFocusAfterSheet } from '../../../components/page/focusHandoff';
 import { useIsDesktop } from '../../../components/page/layoutHooks';
 import { analyticsService } from '../../../ground/analytics/analyticsService';
@@ -17,8 +13,6 @@ import { EMPTY_DRAFT, FeedbackDraftContext } from './feedbackDraft';
 
 /** In a bundle of its own, which is fetched when somebody first opens the sheet. */
 const FeedbackSheet = lazy(async () => ({ default: (await import('./FeedbackSheet')).FeedbackSheet }));
-
-registerHostedFeedbackSheet(HostedFeedbackSheet);
 
 export function FeedbackHost({ children }: { readonly children?: ReactNode }) {
   const [sheetVisible, setSheetVisible] = useState(false);
@@ -50,7 +44,15 @@ export function FeedbackHost({ children }: { readonly children?: ReactNode }) {
   const topModalId = modalIds.at(-1) ?? null;
   const hasFeedbackHost = hostCount > 0;
   const api = useMemo<FeedbackHostApi>(
-    () => ({ ...registration, openFeedback, sheetVisible, closeSheet, topModalId, hasFeedbackHost }),
+    () => ({
+      ...registration,
+      openFeedback,
+      sheetVisible,
+      closeSheet,
+      topModalId,
+      hasFeedbackHost,
+      HostedSheet: HostedFeedbackSheet,
+    }),
     [registration, openFeedback, sheetVisible, closeSheet, topModalId, hasFeedbackHost],
   );
   return (

@@ -1,6 +1,5 @@
 // Ends the running support session. However many controls ask for it, one exit runs and all of them follow it.
 import { useSyncExternalStore } from 'react';
-import { registerShellCollaborator } from '../../../ground/platform/shellCollaborators';
 import { supportSessionParties } from '../../../services/accounts/records/supportSession';
 import { useSupportSessionStore } from '../../../stores/auth/useSupportSessionStore';
 import { type TeardownOptions, tearDownSupportSession } from './tearDownSupportSession';
@@ -18,7 +17,7 @@ export function useSupportSessionExit(): SupportSessionExit {
   return { exit: endByHand, exiting: useSyncExternalStore(subscribe, isExiting, isExiting) };
 }
 
-registerShellCollaborator('supportSession', { endForNextPerson: () => exit({ isReplaced: true }) });
+export const endSupportSessionForNextPerson = (): Promise<void> => exit({ isReplaced: true });
 
 function exit(options: TeardownOptions = {}): Promise<void> {
   if (supportExitInFlight) return supportExitInFlight;

@@ -26,7 +26,7 @@ vi.mock(import('../../../services/notes/fetchSessionNoteExport'), async (origina
 const clinical = setUpClinicalDb();
 const Stack = createPlainStack();
 const alert = vi.spyOn(Alert, 'alert').mockImplementation(() => {});
-const push = vi.spyOn(syncService, 'pushAfterMutation').mockReturnValue();
+const push = vi.fn();
 const reloadHome = vi.fn(async () => {});
 const fetchDocument = vi.mocked(exports.fetchSessionNoteExport);
 const supervisorQueue = vi.spyOn(supervisorSignatureService, 'fetchSupervisorSignatures');
@@ -63,6 +63,7 @@ beforeEach(async () => {
   supervisorQueue.mockResolvedValue([listed()]);
   caregiverQueue.mockResolvedValue([listed()]);
   await clinical.reset();
+  clinical.connectQueries({ pushAfterMutation: push });
   await clinical.rows('DELETE FROM kvt_attestation');
   await clinical.rows('DELETE FROM signature_upload_queue');
   useHomeDashboardStore.setState({

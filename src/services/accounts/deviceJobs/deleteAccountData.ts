@@ -8,9 +8,9 @@ import { secureStorage } from '../../../ground/storage/secureStorage';
 import { databaseKeyService } from '../../auth/keys/databaseKeyService';
 import { initialSyncService } from '../../sync/initial/initialSyncService';
 import { abortClientInitialSync } from '../../sync/initial/runClientInitialSync';
+import { accountParts } from '../accountParts';
 import { accountKeyOfEntry } from '../records/accountLists';
 import { accountKeyLock, withCrossWindowLock } from '../records/accountMarks';
-import { sessionService } from '../sessionServices';
 import { accountFilesExist } from './accountFiles';
 import { listedAccountsStrict } from './listedAccounts';
 
@@ -42,7 +42,7 @@ export async function deleteAccountData(accountKey: string, isForced: boolean): 
   const listed = await listedAccountsStrict();
   const isOnlyAccount = listed.every((entry) => accountKeyOfEntry(entry) === accountKey);
   const options = { includeUntagged: isForced || isOnlyAccount };
-  await sessionService('sessionNotePersister').clearDraftsForAccount(accountKey, options);
-  await sessionService('removeAccountStopwatches')(accountKey, options);
+  await accountParts.sessionNotePersister.clearDraftsForAccount(accountKey, options);
+  await accountParts.removeAccountStopwatches(accountKey, options);
   return true;
 }

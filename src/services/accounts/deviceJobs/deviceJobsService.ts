@@ -8,7 +8,6 @@ import { logger } from '../../../ground/logger/logger';
 import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 import { singleFlight } from '../../../shared/calls/singleFlight';
-import { registerSyncCallbacks } from '../../sync/syncCallbacks';
 import { syncService } from '../../sync/syncService';
 import { runLifecycleStep } from '../accountLifecycle';
 import { installFrozenWriteRefusal } from '../installFrozenWriteRefusal';
@@ -209,4 +208,3 @@ async function recordLeasedForcedWipe(job: DeviceJob): Promise<void> {
 }
 
 installFrozenWriteRefusal();
-registerSyncCallbacks({ pollDeviceJobs: () => deviceJobsService.poll() });

@@ -5,7 +5,8 @@ import { databaseService } from '../../../database/databaseService';
 import { getAccountKey } from '../../../ground/environment/environments';
 import { errorMessage } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
-import { type SessionLookup, sessionService } from '../sessionServices';
+import { accountParts } from '../accountParts';
+import type { SessionLookup } from '../sessionServices';
 
 const log = logger.child('DeviceJobs');
 
@@ -24,14 +25,14 @@ export async function labelUntaggedLocalState(): Promise<void> {
   if (!databaseService.isReady()) return;
   const accountKey = getAccountKey();
   const drafts = async () => {
-    const persister = sessionService('sessionNotePersister');
+    const persister = accountParts.sessionNotePersister;
     if (await persister.untaggedDraftsMayBelongTo(accountKey)) {
       await persister.attributeUntaggedDrafts(accountKey, findOwnSessions);
     }
   };
   const stopwatches = async () => {
-    if (await sessionService('needsStopwatchOwnerCheck')(accountKey)) {
-      await sessionService('claimUntaggedStopwatches')(accountKey, findOwnSessions);
+    if (await accountParts.needsStopwatchOwnerCheck(accountKey)) {
+      await accountParts.claimUntaggedStopwatches(accountKey, findOwnSessions);
     }
   };
   await drafts().catch((error: unknown) =>

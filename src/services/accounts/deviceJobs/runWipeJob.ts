@@ -16,7 +16,7 @@ import { secureStorage } from '../../../ground/storage/secureStorage';
 import { normalizeEmail } from '../../auth/identity/normalizeEmail';
 import { readBiometricHolder } from '../../auth/unlock/biometricEnrolment';
 import { abortClientInitialSync } from '../../sync/initial/runClientInitialSync';
-import { accountStore } from '../accountStores';
+import { accountParts } from '../accountParts';
 import { signOutAccount } from '../leaving/signOutAccount';
 import { markAccountRemoved } from '../markAccountRemoved';
 import { accountKeyOfEntry, type DiscoveredAccount, entryOwnerEmail } from '../records/accountLists';
@@ -24,7 +24,6 @@ import { isAccountFrozen } from '../records/frozenAccounts';
 import { ACCOUNT_REMOVED_MESSAGE, REMOVED_ACCESS_MESSAGE } from '../records/removedAccess';
 import { recordRemovedAccessNotice, rememberSignedInIdentity } from '../records/removedAccessNotices';
 import { supportSessionId } from '../records/supportSession';
-import { sessionService } from '../sessionServices';
 import { unsyncedCountForAccount } from './accountFiles';
 import { readCompletedJobs } from './completedJobs';
 import { completeWipe, isMixedSharedSlotError, recordBiometricClearOwed } from './completeWipe';
@@ -165,10 +164,10 @@ async function findObstacle(wipe: Wipe): Promise<DeviceJobResult | null> {
   if (await mayHoldUnsyncedWork(wipe)) return WAITING_FOR_UPLOAD;
   if (!isForced) {
     if (listed.some((other) => other !== entry)) {
-      if (await orYes(() => sessionService('sessionNotePersister').untaggedDraftsMayBelongTo(accountKey))) {
+      if (await orYes(() => accountParts.sessionNotePersister.untaggedDraftsMayBelongTo(accountKey))) {
         return deferred('Waiting for an older note draft to be finished');
       }
-      if (await orYes(() => sessionService('needsStopwatchOwnerCheck')(accountKey))) {
+      if (await orYes(() => accountParts.needsStopwatchOwnerCheck(accountKey))) {
         return deferred('Waiting for an older timer to be matched to its account');
       }
     }
@@ -205,7 +204,7 @@ async function signOutRemovedAccount(
   revoked: boolean,
 ): Promise<void> {
   await signOutAccount(entry, WIPE_SIGN_OUT);
-  const auth = accountStore('auth');
+  const auth = accountParts.auth;
   if (!wasOpen || auth.getState().isAuthenticated) return;
   auth.setState({ error: revoked ? REMOVED_ACCESS_MESSAGE : ACCOUNT_REMOVED_MESSAGE });
 }

@@ -5,8 +5,8 @@ import { databaseService } from '../../../database/databaseService';
 import { invalidateServerFeatureFlags } from '../../../ground/flags/serverFeatureFlagService';
 import { logger } from '../../../ground/logger/logger';
 import { syncService } from '../../sync/syncService';
+import { accountParts } from '../accountParts';
 import { parkPendingChangeCount } from '../records/parkedPendingCounts';
-import { sessionService } from '../sessionServices';
 import {
   currentAccountMayHoldUnsyncedWork,
   type FirstCopyState,
@@ -22,7 +22,7 @@ const log = logger.child('AuthStore');
 /** First of all: whatever goes on would send this account's changes while the next person's session is stored. */
 export async function stopAccountServices(waitsForSync = false): Promise<void> {
   try {
-    sessionService('onlineValidationStatusService').stop();
+    accountParts.onlineValidationStatusService.stop();
   } catch (error) {
     log.warn('leaving an account: stopping the validation polling failed', error);
   }
@@ -45,7 +45,7 @@ export async function stopForSignOut(waitsForSync = false): Promise<void> {
 /** Unfinished notes stay: the person may come back to them. */
 async function forgetSubmittedNotes(): Promise<void> {
   try {
-    await sessionService('sessionNotePersister').clearSubmittedDrafts();
+    await accountParts.sessionNotePersister.clearSubmittedDrafts();
   } catch (error) {
     log.warn('leaving an account: removing the drafts of submitted notes failed', error);
   }

@@ -13,7 +13,7 @@ import type { SessionCredentials } from '../../auth/credentials/SessionCredentia
 import { databaseKeyService } from '../../auth/keys/databaseKeyService';
 import { clearWebSessionDatabaseKey } from '../../auth/keys/webSessionDatabaseKey';
 import { devicePinService } from '../../auth/unlock/devicePinService';
-import { accountStore } from '../accountStores';
+import { accountParts } from '../accountParts';
 import { accountKeyOfEntry, type DiscoveredAccount } from '../records/accountLists';
 import { parkPendingChangeCount, readParkedPendingCount } from '../records/parkedPendingCounts';
 import { persistDiscoveredEnvs, persistHiddenAccounts } from '../signIn/storedAccounts';
@@ -115,7 +115,7 @@ async function forgetOpenAccount(): Promise<void> {
   }
   databaseKeyService.clearMemory();
   clearWebSessionDatabaseKey();
-  accountStore('envPicker').getState().clear();
+  accountParts.envPicker.getState().clear();
 }
 
 /** One step that fails must not leave the device between two people. */

@@ -8,7 +8,7 @@ import { logger } from '../../../ground/logger/logger';
 import { resetAllStores } from '../../../ground/platform/StoreResetRegistry';
 import { secureStorage } from '../../../ground/storage/secureStorage';
 import { syncService } from '../../sync/syncService';
-import { accountStore } from '../accountStores';
+import { accountParts } from '../accountParts';
 import type { DiscoveredAccount } from '../records/accountLists';
 import { type ParkedCount, parkPendingChangeCount } from '../records/parkedPendingCounts';
 import { accountLabel } from '../signIn/accountLabel';
@@ -85,7 +85,7 @@ async function showDisconnected(): Promise<void> {
   await forgetLastAccount();
   // Signing out now must not look for unsynced work in a database that is gone.
   clearActiveAccount();
-  const { setState } = accountStore('auth');
+  const { setState } = accountParts.auth;
   // The manager stays from the first moment on: the picker would open an account that stands in it alone, and bring back
   // what was just deleted.
   setState({ ...SIGNED_OUT_FIELDS, envManagerMode: 'manage' });

@@ -11,9 +11,8 @@ import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 import { secureStorage } from '../../../ground/storage/secureStorage';
 import { removeAccountCredentials } from '../../auth/credentials/accountCredentials';
 import { clearWebAuthSession } from '../../auth/provider/webAuthSession';
-import { accountStore } from '../accountStores';
+import { accountParts } from '../accountParts';
 import { noteGone } from '../records/whoIsHere';
-import { sessionService } from '../sessionServices';
 import { wipeDeviceGate } from '../signIn/deviceGate';
 import { clearEnvLessIdentities } from '../support/supportOnlyIdentities';
 import type { FullDeletion } from './deleteEverything';
@@ -61,8 +60,8 @@ export async function forgetEverybody(
     SESSIONS_BILLABLE_CARD_EXPANDED,
   ]);
   await attempt('Failed to clear note drafts on logout', () => clearNoteDrafts(accountKeys, keptKeys));
-  await attempt('clearing the time-edit outcomes failed', () => sessionService('clearTimeEditOutcomes')());
-  await attempt('clearing the tracked series failed', () => sessionService('clearTrackedSeries')());
+  await attempt('clearing the time-edit outcomes failed', () => accountParts.clearTimeEditOutcomes());
+  await attempt('clearing the tracked series failed', () => accountParts.clearTrackedSeries());
   await secureStorage.remove(PIN_VALUE).catch(() => undefined);
   if (openKept) await keySlots.restore('for the kept database');
   else await keySlots.remove();
@@ -72,7 +71,7 @@ export async function forgetEverybody(
   resetAllStores();
   analyticsService.logEvent('logout');
   analyticsService.reset();
-  accountStore('auth').setState({
+  accountParts.auth.setState({
     ...SIGNED_OUT_FIELDS,
     needsInitialSync: false,
     needsSecuritySetup: false,
@@ -91,7 +90,7 @@ async function clearNoteDrafts(
   accountKeys: readonly AccountKey[],
   keptKeys: readonly string[],
 ): Promise<void> {
-  const drafts = sessionService('sessionNotePersister');
+  const drafts = accountParts.sessionNotePersister;
   if (keptKeys.length === 0) {
     await drafts.clearAllDrafts();
     return;

@@ -7,9 +7,8 @@ import {
   resumeCredentialStashSync,
   suppressCredentialStashSync,
 } from '../../auth/credentials/credentialStashSync';
-import { accountStore } from '../accountStores';
+import { accountParts } from '../accountParts';
 import type { DiscoveredAccount } from '../records/accountLists';
-import { sessionService } from '../sessionServices';
 import {
   loadStoredAccountsStrict,
   persistDiscoveredEnvs,
@@ -79,11 +78,11 @@ export async function forgetPerson(
 
   if (plan.hasOtherAccounts) resumeCredentialStashSync(owner);
   else await forgetSupportOnlyIdentity(owner);
-  accountStore('supportSession').getState().invalidateEligibility();
+  accountParts.supportSession.getState().invalidateEligibility();
   return { rowsLeft, failure };
 }
 
 async function removeUnsubmitted(accountKey: AccountKey): Promise<void> {
-  await sessionService('sessionNotePersister').clearDraftsForAccount(accountKey, {});
-  await sessionService('removeAccountStopwatches')(accountKey, {});
+  await accountParts.sessionNotePersister.clearDraftsForAccount(accountKey, {});
+  await accountParts.removeAccountStopwatches(accountKey, {});
 }

@@ -12,7 +12,7 @@ import { databaseKeyService } from '../../auth/keys/databaseKeyService';
 import { finishOwedBiometricClear } from '../../auth/unlock/biometricClearOwed';
 import { recordOldCopyOwed, sendOldCopyAtSignOut } from '../../sync/push/oldCopy/oldCopySend';
 import { withAccountLifecycle } from '../accountLifecycle';
-import { accountStore } from '../accountStores';
+import { accountParts } from '../accountParts';
 import { SIGN_OUT_SCOPE_UNREAD_MESSAGE } from '../opening/accountMessages';
 import { accountKeyOfEntry } from '../records/accountLists';
 import type { ParkedCount } from '../records/parkedPendingCounts';
@@ -50,7 +50,7 @@ const log = logger.child('AuthStore');
 let running: Promise<boolean> | null = null;
 
 export function logout(options: LogoutOptions = {}): Promise<boolean> {
-  if (accountStore('auth').getState().isLocked) setLeavingAtLock(true);
+  if (accountParts.auth.getState().isLocked) setLeavingAtLock(true);
   if (running) {
     log.note('logout: already in progress — coalescing duplicate call');
     return running;
@@ -64,7 +64,7 @@ export function logout(options: LogoutOptions = {}): Promise<boolean> {
 
 /** The busy hold keeps an unattended update from interrupting the deletion once it has begun. */
 const signOut = withLazyBusyHold(async (begin, options: LogoutOptions): Promise<boolean> => {
-  const { getState, setState } = accountStore('auth');
+  const { getState, setState } = accountParts.auth;
   const scope = await orShow(collectSignOutScope());
   const parkedRead: ParkedRead = new Map();
   if (!options.keepUnprovenData && !(await orShow(mayLeave(scope, parkedRead, options)))) {
@@ -116,7 +116,7 @@ async function leave({ keepUnprovenData = false }: LogoutOptions, plan: LogoutPl
     await keySlots.restoreCompletion();
     if (biometricKeys.length > 0) await finishOwedBiometricClear();
     // The session is gone, and the database may be: the account opens, or is built again, after a sign-in.
-    accountStore('auth').setState({ ...DROP_TO_LOGIN_PRESERVING_DATA, error: errorMessage(error) });
+    accountParts.auth.setState({ ...DROP_TO_LOGIN_PRESERVING_DATA, error: errorMessage(error) });
     throw error;
   }
   const { keptKeys: kept, stoppedPartWay, openKept } = deletion;
@@ -127,7 +127,7 @@ async function leave({ keepUnprovenData = false }: LogoutOptions, plan: LogoutPl
 
   const isCopyMissing = !isCopyCurrent && openKept;
   const message = whatStayed('signedOut', { kept, stoppedPartWay, listsCorrupt, isCopyMissing, oldCopy });
-  if (message) accountStore('auth').setState({ error: message });
+  if (message) accountParts.auth.setState({ error: message });
 }
 
 /** Nothing was deleted yet: the reason is all that the user needs. */
@@ -135,7 +135,7 @@ async function orShow<T>(step: Promise<T>): Promise<T> {
   try {
     return await step;
   } catch (error) {
-    accountStore('auth').setState({ error: errorMessage(error) });
+    accountParts.auth.setState({ error: errorMessage(error) });
     throw error;
   }
 }
@@ -149,7 +149,7 @@ function mayLeave(
     parkedRead,
     refuseDiscard,
     requireReauthentication: () =>
-      accountStore('auth').getState().requireReauthentication({ userChoseSignIn: true }),
+      accountParts.auth.getState().requireReauthentication({ userChoseSignIn: true }),
   });
 }
 

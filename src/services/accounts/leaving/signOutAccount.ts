@@ -18,7 +18,8 @@ import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 import { authService } from '../../auth/authService';
 import { syncService } from '../../sync/syncService';
 import { withAccountLifecycle } from '../accountLifecycle';
-import { type AuthFields, accountStore } from '../accountStores';
+import { accountParts } from '../accountParts';
+import type { AuthFields } from '../accountStores';
 import type { DiscoveredAccount } from '../records/accountLists';
 import type { ParkedCount } from '../records/parkedPendingCounts';
 import { plainEnvironment } from '../records/plainEnvironment';
@@ -127,7 +128,7 @@ async function settleUnsentWork(plan: SignOutPlan, parkedRead: Map<string, Parke
   return guardTeardownPush('signOutAccount', parked, 'signOut', {
     parkedRead,
     requireReauthentication: () =>
-      accountStore('auth').getState().requireReauthentication({ userChoseSignIn: true }),
+      accountParts.auth.getState().requireReauthentication({ userChoseSignIn: true }),
   });
 }
 
@@ -174,7 +175,7 @@ async function showSignedOut(
   // With a session that stays, the next start would go on in that environment without saying whose account it is.
   if (next) await preselect(plainEnvironment(next.env), !keepsIdentity);
   const hasLeftDevice = !hasOtherAccounts && !options.keepIdentitySession;
-  accountStore('auth').setState({
+  accountParts.auth.setState({
     ...SIGNED_OUT_FIELDS,
     ...(hasLeftDevice && (await closeDeviceToOthers())),
   });
@@ -182,7 +183,7 @@ async function showSignedOut(
 
 /** Somebody signs out who has signed in, and has no account open. */
 async function leaveAccountList({ owner }: SignOutPlan): Promise<void> {
-  const { getState, setState } = accountStore('auth');
+  const { getState, setState } = accountParts.auth;
   const { isAuthenticated } = getState();
   const hasEnded = await endSessionOf(owner, isAuthenticated);
   if (hasEnded && !isAuthenticated) setState({ ...SIGNED_OUT_FIELDS, ...(await closeDeviceToOthers()) });
@@ -212,7 +213,7 @@ async function preselect(environment: DiscoveredEnv, isForNextStart: boolean): P
 
 /** A sign-out that stopped half-way: the account opens, or is downloaded again, after a sign-in. */
 function leaveClosedDatabase(error: string): void {
-  const { getState, setState } = accountStore('auth');
+  const { getState, setState } = accountParts.auth;
   if (getState().isAuthenticated && !databaseService.isReady()) {
     setState({ ...DROP_TO_LOGIN_PRESERVING_DATA, error });
   }

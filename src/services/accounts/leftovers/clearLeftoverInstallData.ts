@@ -14,8 +14,8 @@ import { auth0Service } from '../../auth/provider/auth0Service';
 import { clearBiometricCredential } from '../../auth/unlock/biometricService';
 import { devicePinService } from '../../auth/unlock/devicePinService';
 import { initialSyncService } from '../../sync/initial/initialSyncService';
+import { accountParts } from '../accountParts';
 import { accountKeyOfEntry, type DiscoveredAccount, entryOwnerEmail } from '../records/accountLists';
-import { sessionService } from '../sessionServices';
 import { loadHiddenAccounts, loadStoredAccounts, persistDiscoveredEnvs } from '../signIn/storedAccounts';
 
 const SITE = 'clearLeftoverInstallData';
@@ -50,9 +50,9 @@ export async function clearLeftoverInstallData(): Promise<void> {
 
   await attempt('could not clear the device PIN', () => devicePinService.clearDevicePin());
   await attempt('could not clear the security method', () => devicePinService.clearSecurityMethod());
-  await attempt('could not clear note drafts', () => sessionService('sessionNotePersister').clearAllDrafts());
-  await attempt('could not forget time edits', () => sessionService('clearTimeEditOutcomes')());
-  await attempt('could not forget tracked series', () => sessionService('clearTrackedSeries')());
+  await attempt('could not clear note drafts', () => accountParts.sessionNotePersister.clearAllDrafts());
+  await attempt('could not forget time edits', () => accountParts.clearTimeEditOutcomes());
+  await attempt('could not forget tracked series', () => accountParts.clearTrackedSeries());
   await attempt('could not clear the biometric credential', () => clearBiometricCredential());
   await attempt('could not clear the credential slot', () => auth0Service.clearCredentials());
   await attempt('could not forget the keys in memory', () => databaseKeyService.clearMemory());

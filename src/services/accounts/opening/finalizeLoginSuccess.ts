@@ -7,13 +7,13 @@ import { analyticsService } from '../../../ground/analytics/analyticsService';
 import { refreshServerFeatureFlags } from '../../../ground/flags/serverFeatureFlagService';
 import { flowTracker } from '../../../ground/reporting/flowTracker';
 import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
-import { refreshDiscovery } from '../../auth/discovery/refreshDiscovery';
 import type { AuthFields } from '../accountStores';
 import { triggerDeviceJobsPoll } from '../deviceJobs/deviceJobsService';
 import { rememberSignedInIdentity } from '../records/removedAccessNotices';
 import { seedTimezonePreferenceIfNeeded } from '../seedTimezonePreferenceIfNeeded';
 import { launchHadNoEnvironmentChosen } from '../signIn/launchEnvironment';
 import { loadDbBackedProfile } from '../signIn/loadDbBackedProfile';
+import { refreshDiscovery } from '../signIn/refreshDiscovery';
 import { routeToEnvManager } from '../signIn/routeToEnvManager';
 import { showAccount } from './showAccount';
 

@@ -2,7 +2,8 @@
 // window any more, the lock stands before the account, or the sign-in; its data stay as they are behind either.
 import { databaseService } from '../../../database/databaseService';
 import { lockReasonMessage } from '../../../ground/platform/deviceLockService';
-import { type AuthFields, accountStore } from '../accountStores';
+import { accountParts } from '../accountParts';
+import type { AuthFields } from '../accountStores';
 import {
   type Access,
   accessTo,
@@ -19,9 +20,9 @@ type SetFields = (patch: Partial<AuthFields>) => void;
 export function showAccount(
   owner: string | null,
   fields: Partial<AuthFields>,
-  set: SetFields = accountStore('auth').setState,
+  set: SetFields = accountParts.auth.setState,
 ): Access {
-  const state = accountStore('auth').getState();
+  const state = accountParts.auth.getState();
   if (fields.isLocked && !state.isSignInOwed) {
     noteLocked();
     noteBehindLock(owner);
@@ -57,13 +58,10 @@ export function showAccount(
  * To the sign-in screen, with everything on the device kept. The list of accounts goes: one click there would open what a
  * lock guards.
  */
-export function leaveToSignIn(
-  patch: Partial<AuthFields>,
-  set: SetFields = accountStore('auth').setState,
-): void {
-  const { isAuthenticated, sessionPreservedForReauth } = accountStore('auth').getState();
+export function leaveToSignIn(patch: Partial<AuthFields>, set: SetFields = accountParts.auth.setState): void {
+  const { isAuthenticated, sessionPreservedForReauth } = accountParts.auth.getState();
   noteGone();
-  accountStore('envPicker').getState().clear();
+  accountParts.envPicker.getState().clear();
   set({
     ...DROP_TO_LOGIN_PRESERVING_DATA,
     sessionPreservedForReauth: isAuthenticated || sessionPreservedForReauth,

@@ -5,7 +5,8 @@ import { getAccountKey, getEnvironmentName } from '../../../ground/environment/e
 import { logger } from '../../../ground/logger/logger';
 import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 import type { UnscopedGate } from '../../auth/discovery/unscopedGate';
-import { accountStore, type EnvSyncProgress } from '../accountStores';
+import { accountParts } from '../accountParts';
+import type { EnvSyncProgress } from '../accountStores';
 import type { StoredEnv } from '../records/accountLists';
 
 /** The account that was open when the selection began. */
@@ -48,15 +49,15 @@ export function leaveTrail(stage: string): void {
 }
 
 export function showSelectionProgress(message: string, fraction?: number): void {
-  accountStore('auth').setState({ syncProgressMessage: message, syncProgressFraction: fraction });
+  accountParts.auth.setState({ syncProgressMessage: message, syncProgressFraction: fraction });
 }
 
 export function showRowProgress({ accountKey }: Selection, progress: EnvSyncProgress): void {
-  accountStore('envPicker').getState().setSyncProgress(accountKey, progress);
+  accountParts.envPicker.getState().setSyncProgress(accountKey, progress);
 }
 
 export async function snapshotOpenAccount(): Promise<PreviousAccount | null> {
-  const { isAuthenticated, sessionPreservedForReauth, userEmail, userId } = accountStore('auth').getState();
+  const { isAuthenticated, sessionPreservedForReauth, userEmail, userId } = accountParts.auth.getState();
   if (!isAuthenticated && !sessionPreservedForReauth) return null;
   const discoveredEnv = await preferencesStorage
     .earlyGetString(STORAGE_KEYS.DISCOVERED_ENV)

@@ -15,7 +15,7 @@ import { fetchServerDatabaseKey } from '../../auth/keys/fetchServerDatabaseKey';
 import { auth0Service } from '../../auth/provider/auth0Service';
 import { syncService } from '../../sync/syncService';
 import { withAccountLifecycle } from '../accountLifecycle';
-import { accountStore } from '../accountStores';
+import { accountParts } from '../accountParts';
 import { rekeyInPlace } from '../opening/accountKeys';
 import { isSupportSessionServer } from '../records/supportSession';
 import { reloadSessions } from '../signIn/followingStores';
@@ -34,7 +34,7 @@ export async function backgroundSessionRefresh(selection: Selection): Promise<vo
     ),
   );
   await reloadSessions('selectDiscoveredEnv post-refresh', { force: true });
-  if (accountStore('auth').getState().isAuthenticated) await syncAfterLanding();
+  if (accountParts.auth.getState().isAuthenticated) await syncAfterLanding();
 }
 
 /** Never rejects. */
@@ -67,7 +67,7 @@ async function refreshIdentityAndKey(selection: Selection): Promise<void> {
   const server = await fetchServerDatabaseKey(env.ostrelUrl, bearer, env);
   const userId = server.userId.trim();
   if (userId) {
-    accountStore('auth').setState({ userId });
+    accountParts.auth.setState({ userId });
     analyticsService.setUserId(userId, ownerEmail);
   }
   if (server.databaseKey) await followServerKey(accountKey, server.databaseKey);

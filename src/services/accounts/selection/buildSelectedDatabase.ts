@@ -11,10 +11,11 @@ import { auth0Service } from '../../auth/provider/auth0Service';
 import { InitialSyncAuthError } from '../../sync/initial/initialSyncErrors';
 import { initialSyncService } from '../../sync/initial/initialSyncService';
 import { runClientInitialSync } from '../../sync/initial/runClientInitialSync';
-import { accountStore, registeredAccountStore } from '../accountStores';
+import { accountParts } from '../accountParts';
 import { prefetchActiveDbBlob } from '../leftovers/activeDbPrefetch';
 import { showAccount } from '../opening/showAccount';
 import { lacksSecurityGate } from '../signIn/deviceGate';
+import { followingStore } from '../signIn/followingStores';
 import { ROUTE_TO_SECURITY_SETUP_KEEPING_SESSION } from '../signIn/statePatches';
 import { ensureAccountDbKey } from './ensureAccountDbKey';
 import { leaveTrail, type Selection, showRowProgress, showSelectionProgress } from './Selection';
@@ -36,7 +37,7 @@ export type SelectedDatabase =
 const log = logger.child('AuthStore');
 
 export async function buildSelectedDatabase(selection: Selection): Promise<SelectedDatabase> {
-  const auth = accountStore('auth');
+  const auth = accountParts.auth;
   if (await isBuilt(selection)) {
     if (auth.getState().isSwitchingEnv) showFastSwitch();
     return 'stored';
@@ -60,19 +61,13 @@ const isBuilt = ({ accountKey }: Selection) => initialSyncService.hasCompletedIn
 
 /** The main tabs stay up, empty, until the other account's sessions are there. */
 function showFastSwitch(): void {
-  registeredAccountStore('sessions')?.setState({
-    sessions: [],
-    inProgressSession: null,
-    pinnedSessionId: null,
-    isLoading: true,
-    error: null,
-  });
-  accountStore('auth').setState({ isFastEnvSwitch: true });
+  followingStore('sessions')?.getState().awaitOtherAccount();
+  accountParts.auth.setState({ isFastEnvSwitch: true });
 }
 
 /** True when a build that already ran in the background gave a database. */
 async function waitForBackgroundBuild({ accountKey }: Selection): Promise<boolean> {
-  const readRow = () => accountStore('envPicker').getState().syncProgress[accountKey];
+  const readRow = () => accountParts.envPicker.getState().syncProgress[accountKey];
   if (readRow()?.phase !== 'syncing') return false;
   leaveTrail('waiting for the background download');
   const deadline = Date.now() + BACKGROUND_BUILD_LIMIT_MS;
@@ -100,7 +95,7 @@ async function build(selection: Selection): Promise<SelectedDatabase> {
   if (isMissing && !isClientInitialSyncEnabled()) return 'missing';
   if (isMissing) {
     await requireSession(selection);
-    await ensureAccountDbKey(env, accountKey, accountStore('auth').getState().userId);
+    await ensureAccountDbKey(env, accountKey, accountParts.auth.getState().userId);
     selection.assertNotWiped();
     await runClientInitialSync(onProgress);
   }
@@ -132,7 +127,7 @@ async function routeToSecuritySetup({ ownerEmail }: Selection, userId: string | 
   showAccount(ownerEmail, { ...ROUTE_TO_SECURITY_SETUP_KEEPING_SESSION, userEmail: ownerEmail, userId });
   analyticsService.setUserId(userId, ownerEmail);
   preferencesStorage.setString(USER_EMAIL, ownerEmail);
-  accountStore('envPicker').getState().clear();
+  accountParts.envPicker.getState().clear();
 }
 
 async function readStoredUserId({ accountKey }: Selection): Promise<string | null> {

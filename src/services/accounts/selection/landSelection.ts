@@ -8,11 +8,10 @@ import { logger } from '../../../ground/logger/logger';
 import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 import { secureStorage } from '../../../ground/storage/secureStorage';
-import { refreshDiscovery } from '../../auth/discovery/refreshDiscovery';
 import { SlotIdentityMismatchError } from '../../auth/identity/identityErrors';
 import { isFullLengthKey } from '../../auth/keys/databaseKeyParts';
 import { databaseKeyService } from '../../auth/keys/databaseKeyService';
-import { accountStore } from '../accountStores';
+import { accountParts } from '../accountParts';
 import { triggerDeviceJobsPoll } from '../deviceJobs/deviceJobsService';
 import { rearmBiometricCredential } from '../opening/biometricCredentialSync';
 import { isDatabaseKeyMismatch, openFailureOf } from '../opening/openFailureOf';
@@ -20,6 +19,7 @@ import { showAccount } from '../opening/showAccount';
 import { reportDatabaseKeyMismatch } from '../signIn/databaseKeyMismatch';
 import { lacksSecurityGate, readDeviceGateFlags, readPinFlag } from '../signIn/deviceGate';
 import { loadDbBackedProfile } from '../signIn/loadDbBackedProfile';
+import { refreshDiscovery } from '../signIn/refreshDiscovery';
 import { backgroundSessionRefresh, syncAfterLanding } from './backgroundSessionRefresh';
 import type { SelectedDatabase } from './buildSelectedDatabase';
 import { ensureAccountDbKey } from './ensureAccountDbKey';
@@ -73,7 +73,7 @@ async function landOnLocalDatabase(selection: Selection, isOpen: boolean): Promi
 
 async function makeKeyCurrent({ env, accountKey, storedKey }: Selection): Promise<void> {
   try {
-    await ensureAccountDbKey(env, accountKey, accountStore('auth').getState().userId);
+    await ensureAccountDbKey(env, accountKey, accountParts.auth.getState().userId);
   } catch (error) {
     if (error instanceof SlotIdentityMismatchError) throw error;
     log.warn('selectDiscoveredEnv: the database key could not be checked (continuing)', errorMessage(error));
@@ -90,7 +90,7 @@ async function makeKeyCurrent({ env, accountKey, storedKey }: Selection): Promis
 /** Gives the practitioner id. */
 async function showLanded(selection: Selection): Promise<string | null> {
   const { accountKey, ownerEmail } = selection;
-  const auth = accountStore('auth');
+  const auth = accountParts.auth;
   const storedUserId = (await secureStorage.get(userIdStorageKey(accountKey)))?.trim() || null;
   const { resolvedUserId, ...profile } = await loadDbBackedProfile(ownerEmail, storedUserId);
   const userId = storedUserId ?? resolvedUserId;
@@ -126,7 +126,7 @@ async function showLanded(selection: Selection): Promise<string | null> {
 async function landThroughSignIn({ env, accountKey, ownerEmail }: Selection): Promise<void> {
   leaveTrail('signing in');
   showSelectionProgress('Signing in…');
-  const auth = accountStore('auth');
+  const auth = accountParts.auth;
   await auth.getState().login({ silent: true, userEmail: ownerEmail, lifecycleHeld: true });
   const { userId, isAuthenticated, isSignInOwed, needsInitialSync } = auth.getState();
   // The sign-in ends without a failure when it keeps a database that would not open.
@@ -150,7 +150,7 @@ async function landThroughSignIn({ env, accountKey, ownerEmail }: Selection): Pr
 
 /** Waits for nothing: these take steps of the account lifecycle themselves. */
 function followLanding(): void {
-  accountStore('envPicker').getState().clear();
+  accountParts.envPicker.getState().clear();
   triggerDeviceJobsPoll('env-switch');
   void refreshDiscovery('unlock');
 }

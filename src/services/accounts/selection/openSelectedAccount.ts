@@ -10,7 +10,7 @@ import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 import { secureStorage } from '../../../ground/storage/secureStorage';
 import { databaseKeyService } from '../../auth/keys/databaseKeyService';
 import { initialSyncService } from '../../sync/initial/initialSyncService';
-import { accountStore } from '../accountStores';
+import { accountParts } from '../accountParts';
 import { settleOwedWipeLocked } from '../deviceJobs/settleOwedWipe';
 import { closeAndPark, stopAccountServices } from '../leaving/closeAccount';
 import type { StoredEnv } from '../records/accountLists';
@@ -54,7 +54,7 @@ export async function openSelectedAccount(
 }
 
 async function beginSelection(env: StoredEnv, authEmail: string | undefined): Promise<Selection> {
-  const auth = accountStore('auth');
+  const auth = accountParts.auth;
   const wasPreservedForReauth = auth.getState().sessionPreservedForReauth;
   const previous = await snapshotOpenAccount();
   auth.setState({
@@ -83,11 +83,11 @@ async function closeOpenAccount(): Promise<void> {
   showSelectionProgress('Switching…');
   await stopAccountServices();
   await closeAndPark();
-  const picker = accountStore('envPicker');
+  const picker = accountParts.envPicker;
   const { discoveredEnvs, syncProgress } = picker.getState();
   resetAllStores();
   // While nobody switches, the picker is what the user looks at.
-  if (!accountStore('auth').getState().isSwitchingEnv) picker.setState({ discoveredEnvs, syncProgress });
+  if (!accountParts.auth.getState().isSwitchingEnv) picker.setState({ discoveredEnvs, syncProgress });
 }
 
 async function activateAccount(selection: Selection): Promise<void> {

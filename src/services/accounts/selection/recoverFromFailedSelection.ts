@@ -12,7 +12,7 @@ import { secureStorage } from '../../../ground/storage/secureStorage';
 import { normalizeEmail } from '../../auth/identity/normalizeEmail';
 import { slotHolderEmail } from '../../auth/identity/slotIdentity';
 import { databaseKeyService } from '../../auth/keys/databaseKeyService';
-import { accountStore } from '../accountStores';
+import { accountParts } from '../accountParts';
 import { leaveToSignIn, showAccount } from '../opening/showAccount';
 import { isAnybodyHere } from '../records/whoIsHere';
 import { reloadSessions } from '../signIn/followingStores';
@@ -47,7 +47,7 @@ export async function recoverFromFailedSelection(
     ...(needsReauth && { needsReauth }),
   });
 
-  const auth = accountStore('auth');
+  const auth = accountParts.auth;
   const switchMessage = `Couldn't switch to ${env.name}: ${message}`;
   const thrown = error instanceof Error ? error : new Error(message);
   if (!hasTornDown && auth.getState().isAuthenticated) {
@@ -93,7 +93,7 @@ async function reopenPreviousAccount(
   message: string,
 ): Promise<boolean> {
   const { environmentKey, accountKey, discoveredEnv, userEmail, userId } = previous;
-  const auth = accountStore('auth');
+  const auth = accountParts.auth;
   try {
     setActiveAccount(environmentKey, accountKey);
     await preferencesStorage.setManyStringsAsync([

@@ -10,7 +10,7 @@ import {
 } from '../../../ground/platform/appSuspensionTracker';
 import { settleWithin } from '../../../shared/time/waiting';
 import { withAccountLifecycle } from '../accountLifecycle';
-import { accountStore } from '../accountStores';
+import { accountParts } from '../accountParts';
 import type { StoredEnv } from '../records/accountLists';
 import { currentWipeGeneration } from '../records/accountMarks';
 import { openSelectedAccount } from './openSelectedAccount';
@@ -49,7 +49,7 @@ export async function selectDiscoveredEnv(
   const asked = {
     ...options,
     askedAt: options.askedAt ?? currentWipeGeneration(),
-    askedSignedOut: options.askedSignedOut ?? !accountStore('auth').getState().isAuthenticated,
+    askedSignedOut: options.askedSignedOut ?? !accountParts.auth.getState().isAuthenticated,
   };
   if (options.lifecycleHeld) return runSelection(env, authEmail, asked);
 
@@ -92,7 +92,7 @@ function runSelection(
   options: SelectEnvOptions & { askedAt: number },
 ): Promise<void> {
   const step = async () => {
-    const auth = accountStore('auth');
+    const auth = accountParts.auth;
     const openedMeanwhile =
       options.askedSignedOut && auth.getState().isAuthenticated
         ? await findOpenedWhileWaiting(env, authEmail)

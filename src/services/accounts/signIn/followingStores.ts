@@ -1,5 +1,5 @@
-// Stores that are read again when another person, or another account, is signed in. They are built on top of the
-// account operations, so they register here how to load them; they are loaded on first use.
+// Stores that are read again when another person, or another account, is signed in. They come with the screens that show
+// them, and register here as they load.
 import { logger } from '../../../ground/logger/logger';
 
 interface ReloadOptions {
@@ -11,34 +11,38 @@ export interface FollowingStores {
     inProgressSession: unknown;
     loadSessions(options?: ReloadOptions): Promise<unknown>;
     loadInProgressSession(options?: ReloadOptions): Promise<unknown>;
+    /** Shows none until the sessions of the account that is being opened are read. */
+    awaitOtherAccount(): void;
   };
   students: { refreshShownList(): Promise<unknown> };
   homeDashboard: { load(): Promise<unknown> };
 }
 
-type Loader<State> = () => Promise<{ getState(): State }>;
+interface Store<State> {
+  getState(): State;
+}
 
 const log = logger.child('AuthStore');
-const loaders: { [Name in keyof FollowingStores]?: Loader<FollowingStores[Name]> } = {};
+const registered: { [Name in keyof FollowingStores]?: Store<FollowingStores[Name]> } = {};
 
 export function registerFollowingStore<Name extends keyof FollowingStores>(
   name: Name,
-  load: Loader<FollowingStores[Name]>,
+  store: Store<FollowingStores[Name]>,
 ): void {
-  Object.assign(loaders, { [name]: load });
+  Object.assign(registered, { [name]: store });
 }
 
-/** Undefined while nothing registered it: then nothing can show its data either. */
-export async function loadFollowingStore<Name extends keyof FollowingStores>(
+/** Undefined until a screen has loaded it: before that nothing shows its data. */
+export function followingStore<Name extends keyof FollowingStores>(
   name: Name,
-): Promise<{ getState(): FollowingStores[Name] } | undefined> {
-  return loaders[name]?.();
+): Store<FollowingStores[Name]> | undefined {
+  return registered[name];
 }
 
 /** Never rejects. */
 export async function reloadSessions(site: string, options?: ReloadOptions): Promise<void> {
   try {
-    const sessions = await loadFollowingStore('sessions');
+    const sessions = followingStore('sessions');
     await sessions?.getState().loadSessions(options);
     await sessions?.getState().loadInProgressSession(options);
   } catch (error) {

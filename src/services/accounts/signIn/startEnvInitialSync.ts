@@ -4,7 +4,8 @@ import { logger } from '../../../ground/logger/logger';
 import { auth0ErrorLogTags } from '../../auth/provider/auth0ErrorLogTags';
 import { InitialSyncOrchestrationError } from '../../sync/initial/initialSyncErrors';
 import { initialSyncService } from '../../sync/initial/initialSyncService';
-import { accountStore, type EnvSyncProgress } from '../accountStores';
+import { accountParts } from '../accountParts';
+import type { EnvSyncProgress } from '../accountStores';
 import type { StoredEnv } from '../records/accountLists';
 import { classifyInitialSyncFailure } from './initialSyncFailures';
 
@@ -15,7 +16,7 @@ const log = logger.child('AuthStore');
 export function startEnvInitialSync(env: StoredEnv, email: string, mode: EnvSyncMode): void {
   const accountKey = accountKeyFor(env, email);
   const show = (progress: EnvSyncProgress) =>
-    accountStore('envPicker').getState().setSyncProgress(accountKey, progress);
+    accountParts.envPicker.getState().setSyncProgress(accountKey, progress);
 
   show({ phase: 'syncing', message: mode === 'launch' ? 'Preparing database…' : 'Starting…' });
   initialSyncService

@@ -5,7 +5,7 @@ import { logger } from '../../../ground/logger/logger';
 import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 import { secureStorage } from '../../../ground/storage/secureStorage';
 import { allowDesktopEnvHosts } from '../../auth/discovery/allowDesktopEnvHosts';
-import { accountStore } from '../accountStores';
+import { accountParts } from '../accountParts';
 import {
   accountKeyOfEntry,
   type DiscoveredAccount,
@@ -63,7 +63,7 @@ export async function persistDiscoveredEnvs(
       initialSyncUrl,
     }));
     await preferencesStorage.setObjectAsync(DISCOVERED_ENVS_LIST, summaries);
-    accountStore('envPicker').getState().setDiscoveredEnvs(accounts);
+    accountParts.envPicker.getState().setDiscoveredEnvs(accounts);
   });
 }
 
@@ -71,7 +71,7 @@ export async function persistDiscoveredEnvs(
 export async function repopulateEnvPicker(reason: string): Promise<number> {
   try {
     const accounts = await loadStoredAccounts();
-    accountStore('envPicker').getState().setDiscoveredEnvs(accounts);
+    accountParts.envPicker.getState().setDiscoveredEnvs(accounts);
     log.info(`${reason}: repopulated the env picker with ${accounts.length} account(s)`);
     return accounts.length;
   } catch (error) {

@@ -13,9 +13,7 @@ import { secureStorage } from '../../../ground/storage/secureStorage';
 import { listPendingChangeSummaries } from '../../../queries/pendingChangeReads';
 import { expiryClaimOf } from '../../auth/identity/tokenClaims';
 import { httpStatusOf, isNoResponseError } from '../../http/requestErrors';
-import { registerSyncCallbacks } from '../../sync/syncCallbacks';
 import {
-  canUploadDatabaseBytes,
   SUPPORT_DB_NOT_FOUND,
   SUPPORT_DB_STATE_CHANGED,
   uploadAccountDatabaseFiles,
@@ -270,10 +268,4 @@ function hostOf(url: string): string {
 const requestHeaders = (token: string) => ({
   Authorization: `Bearer ${token}`,
   DbSchemaVersion: OSTREL_DB_SCHEMA_VERSION,
-});
-
-registerSyncCallbacks({
-  sendSupportCopy: (error, failedPushes, options) =>
-    emailDatabaseService.emailDatabase(error, failedPushes, undefined, options),
-  canUploadDatabaseBytes,
 });

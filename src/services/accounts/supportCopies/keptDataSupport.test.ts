@@ -14,7 +14,9 @@ import type { EmailDatabaseOptions } from './emailDatabaseService';
 const page = installBrowserGlobals();
 let worker: WorkerDb;
 let window: DatabaseWindow;
-const email = vi.fn(async (_error: Error, _list: unknown, _key: unknown, _options?: EmailDatabaseOptions) => true);
+const email = vi.fn(
+  async (_error: Error, _list: unknown, _key: unknown, _options?: EmailDatabaseOptions) => true,
+);
 
 beforeEach(async () => {
   page.reset();
@@ -28,8 +30,8 @@ async function reload() {
   email.mockReset().mockResolvedValue(true);
   const { emailDatabaseService } = await import('./emailDatabaseService');
   vi.spyOn(emailDatabaseService, 'emailDatabase').mockImplementation(email);
-  const { syncCallbacks } = await import('../../sync/syncCallbacks');
-  vi.spyOn(syncCallbacks, 'canUploadDatabaseBytes').mockReturnValue(true);
+  const { syncParts } = await import('../../sync/syncParts');
+  vi.spyOn(syncParts, 'canUploadDatabaseBytes').mockReturnValue(true);
 }
 
 const fileOf = (suffix = '') => path.join(worker.dbDir, window.databaseService.workerDbName() + suffix);

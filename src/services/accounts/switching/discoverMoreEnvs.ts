@@ -14,7 +14,7 @@ import { normalizeEmail } from '../../auth/identity/normalizeEmail';
 import { slotHolderEmail } from '../../auth/identity/slotIdentity';
 import { auth0Service } from '../../auth/provider/auth0Service';
 import { withAccountLifecycle } from '../accountLifecycle';
-import { accountStore } from '../accountStores';
+import { accountParts } from '../accountParts';
 import { NEAR_DUPLICATE_ACCOUNT_MESSAGE } from '../leaving/leavingDialogs';
 import { reconcileLegacySessionAccounts } from '../leftovers/reconcileLegacySessionAccounts';
 import { UNREADABLE_DEVICE_MESSAGE } from '../opening/accountMessages';
@@ -43,7 +43,7 @@ const log = logger.child('AuthStore');
 export function discoverMoreEnvs(): Promise<void> {
   const generation = currentWipeGeneration();
   return withAccountLifecycle(async () => {
-    const auth = accountStore('auth');
+    const auth = accountParts.auth;
     auth.setState({ error: null, verifyEmailFor: null });
     const { isAuthenticated, sessionPreservedForReauth, userEmail } = auth.getState();
     const openKey = isAuthenticated || sessionPreservedForReauth ? getAccountKey() : null;
@@ -72,7 +72,7 @@ async function addAccountsOf(
   const email = credentials.email ?? '';
   if (!email) throw new Error('Could not determine the account identity. Please try again.');
   resumeCredentialStashSync(email);
-  const auth = accountStore('auth');
+  const auth = accountParts.auth;
   auth.setState({ discoveringEnvs: true });
   const environments = await envDiscoveryService.discoverStreaming(credentials.accessToken, () => undefined);
   auth.setState({ discoveringEnvs: false });
@@ -87,7 +87,7 @@ async function addAccountsOf(
 
 /** Support engineers may have no environment of their own. */
 async function addSupportIdentity(email: string, credentials: SessionCredentials): Promise<void> {
-  const auth = accountStore('auth');
+  const auth = accountParts.auth;
   if ((await checkSupportEligibility(credentials.accessToken)) !== 'yes') {
     auth.setState({ error: noEnvironmentMessage(credentials.idToken, false, RETRY_BUTTON).message });
     return;
@@ -100,7 +100,7 @@ async function addSupportIdentity(email: string, credentials: SessionCredentials
       error: 'This support account could not be saved on this device, so it was not added. Please try again.',
     });
   } else {
-    accountStore('supportSession').getState().invalidateEligibility();
+    accountParts.supportSession.getState().invalidateEligibility();
   }
 }
 
@@ -110,7 +110,7 @@ async function storeAccounts(
   environments: readonly StoredEnv[],
   openKey: string | null,
 ): Promise<void> {
-  const auth = accountStore('auth');
+  const auth = accountParts.auth;
   const discovered = environments.map((env): DiscoveredAccount => ({ env, authEmail: email }));
   const keys = discovered.map(accountKeyOfEntry);
   let isTaken: boolean;
@@ -143,7 +143,7 @@ async function storeAccounts(
     }
     throw error;
   }
-  accountStore('supportSession').getState().invalidateEligibility();
+  accountParts.supportSession.getState().invalidateEligibility();
 }
 
 /** Two addresses may lead to the same account key. */
@@ -156,7 +156,7 @@ async function collides(email: string, keys: readonly string[], openKey: string 
 }
 
 function showFailure(error: unknown, idToken: string | undefined): void {
-  const auth = accountStore('auth');
+  const auth = accountParts.auth;
   auth.setState({ discoveringEnvs: false });
   if (isUserCancelled(error)) return;
   reportNoVerifiedEmail(error, CALL_SITE, idToken);

@@ -1,10 +1,11 @@
 // Opens and closes the account manager.
-import { accountStore, type EnvManagerMode } from '../accountStores';
+import { accountParts } from '../accountParts';
+import type { EnvManagerMode } from '../accountStores';
 
 const DEFAULT_TAB = 'SettingsTab';
 
 export function setEnvManagerMode(mode: EnvManagerMode | null, openedFrom: string = DEFAULT_TAB): void {
-  accountStore('auth').setState({
+  accountParts.auth.setState({
     envManagerMode: mode,
     error: null,
     ...(mode && { envManagerOpenedFrom: openedFrom }),
@@ -13,7 +14,7 @@ export function setEnvManagerMode(mode: EnvManagerMode | null, openedFrom: strin
 
 /** The navigator then opens the tab that the manager was opened from. */
 export function closeEnvManager(): void {
-  const auth = accountStore('auth');
+  const auth = accountParts.auth;
   const { isAuthenticated, envManagerOpenedFrom } = auth.getState();
   auth.setState({
     envManagerMode: null,
@@ -23,5 +24,5 @@ export function closeEnvManager(): void {
 }
 
 export function clearEnvManagerReturn(): void {
-  accountStore('auth').setState({ envManagerReturnTab: null });
+  accountParts.auth.setState({ envManagerReturnTab: null });
 }

@@ -9,7 +9,7 @@ import { envDiscoveryService } from '../../auth/discovery/envDiscoveryService';
 import { findAccountOwnedByOther } from '../../auth/identity/accountOwners';
 import { readSlotIdentity } from '../../auth/identity/slotIdentity';
 import { withAccountLifecycle } from '../accountLifecycle';
-import { accountStore } from '../accountStores';
+import { accountParts } from '../accountParts';
 import { wasRemovedByWipe } from '../markAccountRemoved';
 import { accountKeyOfEntry, type DiscoveredAccount, type StoredEnv } from '../records/accountLists';
 import { currentWipeGeneration, isAccountRemoved, wipedSince } from '../records/accountMarks';
@@ -90,6 +90,6 @@ async function addAccounts(
 }
 
 function isSignedInAndUnlocked(): boolean {
-  const { isAuthenticated, isLocked } = accountStore('auth').getState();
+  const { isAuthenticated, isLocked } = accountParts.auth.getState();
   return isAuthenticated && !isLocked;
 }

@@ -20,7 +20,7 @@ import { readSlotIdentity, type SlotVerdict } from '../../auth/identity/slotIden
 import { auth0Service } from '../../auth/provider/auth0Service';
 import { syncService } from '../../sync/syncService';
 import { withAccountLifecycle } from '../accountLifecycle';
-import { accountStore } from '../accountStores';
+import { accountParts } from '../accountParts';
 import { accountKeyOfEntry } from '../records/accountLists';
 import { currentWipeGeneration, isAccountRemoved, wipedSince } from '../records/accountMarks';
 import { supportSessionId } from '../records/supportSession';
@@ -50,7 +50,7 @@ export function restoreActiveAccountSlot({
   return withAccountLifecycle(async () => {
     const obstacle = findObstacle(openKey, generation);
     if (obstacle) return unavailable(obstacle);
-    const { userEmail } = accountStore('auth').getState();
+    const { userEmail } = accountParts.auth.getState();
     const owner = normalizeEmail(await accountRowIdentity(openKey, userEmail)) || null;
     await syncService.waitForSyncSettled(SETTLE_TIMEOUT_MS);
 
@@ -75,7 +75,7 @@ export function restoreActiveAccountSlot({
 function findObstacle(openKey: AccountKey, generation: number): string | null {
   if (wipedSince(openKey, generation) || isAccountRemoved(openKey)) return 'account-removed';
   if (supportSessionId()) return 'support-session';
-  if (!accountStore('auth').getState().isAuthenticated) return 'no-session';
+  if (!accountParts.auth.getState().isAuthenticated) return 'no-session';
   return isAccountKeyResolved() && openKey.includes(ACCOUNT_KEY_SEP) ? null : 'identity-unknown';
 }
 

@@ -17,7 +17,7 @@ import { normalizeEmail } from '../../auth/identity/normalizeEmail';
 import { slotHolderEmail } from '../../auth/identity/slotIdentity';
 import { auth0Service } from '../../auth/provider/auth0Service';
 import { withAccountLifecycle } from '../accountLifecycle';
-import { accountStore } from '../accountStores';
+import { accountParts } from '../accountParts';
 import { accountKeyOfEntry, type DiscoveredAccount } from '../records/accountLists';
 import { currentWipeGeneration, wipedSince } from '../records/accountMarks';
 import { REMOVED_ACCESS } from '../records/removedAccess';
@@ -56,7 +56,7 @@ export function switchDiscoveredEnv(
 }
 
 async function runSwitch(accountKey: AccountKey, forceReauth: boolean, askedAt: number): Promise<void> {
-  const auth = accountStore('auth');
+  const auth = accountParts.auth;
   if (wipedSince(accountKey, askedAt)) {
     log.info('switchDiscoveredEnv: the account was wiped while the switch waited; refusing it');
     auth.setState({ isSwitchingEnv: false, envManagerMode: null, error: REMOVED_ACCESS });
@@ -102,7 +102,7 @@ async function runSwitch(accountKey: AccountKey, forceReauth: boolean, askedAt: 
 
 function isOpenAlready({ env, authEmail }: DiscoveredAccount): boolean {
   const host = ostrelHostOf(env);
-  const { userEmail } = accountStore('auth').getState();
+  const { userEmail } = accountParts.auth.getState();
   return (
     [environmentKeyFor(env), legacyEnvKeyFor(env)].includes(getEnvironmentName()) &&
     host !== '' &&
@@ -119,7 +119,7 @@ async function whySignInIsNeeded(target: Switch): Promise<string | null> {
   if (owner && holder === owner) return null;
   if (holder) await refreshOutgoingStash(stored);
   if (!owner) return 'no-identity-on-row';
-  const { userEmail } = accountStore('auth').getState();
+  const { userEmail } = accountParts.auth.getState();
   if (!normalizeEmail(userEmail || (await secureStorage.get(STORAGE_KEYS.USER_EMAIL)))) {
     return 'nobody-signed-in';
   }
@@ -162,7 +162,7 @@ async function signInAndOpen(target: Switch, open: OpenAccount | null): Promise<
       ),
       stored,
     );
-    accountStore('envPicker').getState().setSyncProgress(target.accountKey, { phase: 'idle' });
+    accountParts.envPicker.getState().setSyncProgress(target.accountKey, { phase: 'idle' });
     hasSelected = true;
     await openAccount(target, signer);
     endSwitch();
@@ -214,7 +214,7 @@ async function showFailedSwitch(
   const isCancelled = isUserCancelled(error);
   log.warn('switchDiscoveredEnv: re-auth failed', error, ...(isCancelled ? [BREADCRUMB_ONLY] : []));
   if (open) await releaseSlotFor(open);
-  const auth = accountStore('auth');
+  const auth = accountParts.auth;
   const fallback = 'Could not switch to that account. Please try again.';
   const shown = hasSelected ? auth.getState().error : null;
   endSwitch();
@@ -242,5 +242,5 @@ function openAccount({ row, askedAt }: Switch, ownerEmail: string): Promise<void
 }
 
 function endSwitch(): void {
-  accountStore('auth').setState({ isSwitchingEnv: false, isFastEnvSwitch: false });
+  accountParts.auth.setState({ isSwitchingEnv: false, isFastEnvSwitch: false });
 }

@@ -12,7 +12,6 @@ import {
   resetPermissions,
 } from './brevanPermissions';
 import { envDiscoveryService } from './envDiscoveryService';
-import { type DiscoveryAuthState, refreshDiscovery, registerDiscoveryAuthStore } from './refreshDiscovery';
 
 const DISCOVERY = '/api/v1/auth/discoverable-envs';
 const ENV = { name: 'A', ostrelUrl: 'https://a.example', initialSyncUrl: 'https://a.example/sync' };
@@ -96,24 +95,6 @@ describe('permissions', () => {
       timezoneId: null,
     });
   });
-});
-
-it('looks for new environments every 15 minutes at most, unless asked to', async () => {
-  const refreshDiscoveredAccounts = vi.fn(async () => 1);
-  const state: DiscoveryAuthState = {
-    isAuthenticated: true,
-    isLocked: true,
-    userEmail: 'Jane@practice.example',
-    refreshDiscoveredAccounts,
-  };
-  registerDiscoveryAuthStore({ getState: () => state });
-  expect(await refreshDiscovery('foreground')).toBe(0);
-  state.isLocked = false;
-  expect(await Promise.all([refreshDiscovery('unlock'), refreshDiscovery('foreground')])).toEqual([1, 1]);
-  expect(await refreshDiscovery('foreground')).toBe(0);
-  refreshDiscoveredAccounts.mockRejectedValueOnce(new Error('offline'));
-  expect(await refreshDiscovery('pull-to-refresh', true)).toBe(0);
-  expect(refreshDiscoveredAccounts).toHaveBeenCalledTimes(2);
 });
 
 it('tells how to verify an address, with and without knowing it', () => {

@@ -1,12 +1,10 @@
 // The one door to the identity provider. There is one credential slot: the tokens of whoever signed in last. Every
 // failure says what to do: try later with the session kept, sign in again, or there simply is no session.
 
-import { registerFlagRequestCredentials } from '../../../ground/flags/serverFeatureFlagService';
 import { logger } from '../../../ground/logger/logger';
 import { isDesktopWindow } from '../../../ground/platform/isDesktopWindow';
 import { keystoreBridge } from '../../../ground/storage/KeychainShim';
 import { noteProven } from '../../accounts/records/whoIsHere';
-import { bearerHeaders } from '../credentials/bearerHeaders';
 import {
   type CachedTokenSubject,
   cacheCensus,
@@ -271,8 +269,3 @@ function noteNoSession(credentialState: 'noCredentialsStored' | 'sessionRejected
 }
 
 export const auth0Service = new Auth0Service();
-
-registerFlagRequestCredentials({
-  getAccessToken: () => auth0Service.getAccessToken(),
-  headersFor: bearerHeaders,
-});

@@ -6,7 +6,7 @@ import { logger } from '../../../ground/logger/logger';
 import { createSerialQueue, type SerialQueue } from '../../../shared/calls/createSerialQueue';
 import { isAccountRemoved, wipedSince, withCrossWindowLock } from '../../accounts/records/accountMarks';
 import { isSupportedAccount } from '../../accounts/records/supportSession';
-import { registerSessionServices, type SessionLookup } from '../../accounts/sessionServices';
+import type { SessionLookup } from '../../accounts/sessionServices';
 import { formDrafts, reviewDrafts } from './draftEntries';
 import { findOutdatedDrafts } from './findOutdatedDrafts';
 import {
@@ -296,5 +296,3 @@ async function attempt<T>(failure: string, work: () => Promise<T>): Promise<T | 
 }
 
 export const sessionNotePersister = new SessionNotePersister();
-
-registerSessionServices({ sessionNotePersister });

@@ -6,7 +6,6 @@ import { logger } from '../../../ground/logger/logger';
 import { deviceStorage } from '../../../ground/storage/deviceStorage';
 import { singleFlight } from '../../../shared/calls/singleFlight';
 import { parseDateMs } from '../../../shared/time/dates';
-import { registerSessionServices } from '../../accounts/sessionServices';
 
 export const TIME_EDIT_OUTCOMES_KEY = 'sessions:time_edit_outcomes_v1';
 export const TIME_EDIT_TTL_MS = 14 * 24 * 60 * 60_000;
@@ -175,5 +174,3 @@ function isSamePeriod(first: TimePeriod, second: TimePeriod): boolean {
     first.duration === second.duration
   );
 }
-
-registerSessionServices({ clearTimeEditOutcomes });

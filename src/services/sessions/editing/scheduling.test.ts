@@ -7,7 +7,6 @@ import { combineGuids } from '../../../ground/ids/ids';
 import { getRecordById } from '../../../queries/records';
 import { getAssignmentById, getSessionForEdit } from '../../../queries/sessions/sessions';
 import { isReferencedRowHeld } from '../../sync/push/rows/dropUnheldLookups';
-import '../pulled/inProgressAdoption';
 import { createEncounterService, type NewSession } from './createEncounterService';
 import { editEncounterService, type SessionEdit } from './editEncounterService';
 import { clearTimeEditOutcomes, hasTimeEditNotice, reconcileTimeEdit } from './TimeEditOutcomes';

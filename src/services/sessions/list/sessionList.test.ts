@@ -3,15 +3,14 @@ import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { setUpClinicalDb } from '../../../../tests/support/database/clinicalDb';
 import { databaseService } from '../../../database/databaseService';
 import { resetAllStores } from '../../../ground/platform/StoreResetRegistry';
-import { sqlDayRangeParams, toSqlUtcDateTime } from '../../../shared/time/dates';
-import { readServerRecords } from '../../sync/push/rows/readServerRecords';
-import '../pulled/inProgressAdoption';
 import { probeAssignmentGone } from '../../../queries/sessions/listedAssignments';
 import {
   OF_PRACTITIONER_SQL,
   PERIOD_RANGE_SQL,
   SESSION_LIST_SQL,
 } from '../../../queries/sessions/sessionListSql';
+import { sqlDayRangeParams, toSqlUtcDateTime } from '../../../shared/time/dates';
+import { readServerRecords } from '../../sync/push/rows/readServerRecords';
 import { applyStatusPipeline } from '../status/applyStatusPipeline';
 import { checkServiceChain } from '../status/serviceChain';
 import { readSessionRows, trackSessionWrite } from './readSessionRows';

@@ -7,7 +7,6 @@ import { idsEqual } from '../../../shared/targets/measures';
 import { type StoredOption, toAssignmentStatusName } from '../../../shared/text/optionLabels';
 import { formatDateKey } from '../../../shared/time/calendarDates';
 import { toLocalDateOnly } from '../../../shared/time/dates';
-import { registerSyncCallbacks } from '../../sync/syncCallbacks';
 import { hasSessionEnded } from '../status/sessionStatusRules';
 import { pauseStopwatches } from '../stopwatchStorage';
 
@@ -68,5 +67,3 @@ function readPulledSession(row: Record<string, unknown>): PulledSession {
 }
 
 const today = () => formatDateKey(new Date());
-
-registerSyncCallbacks({ settlePulledSessions });

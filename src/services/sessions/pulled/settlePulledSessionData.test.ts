@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { setUpClinicalDb } from '../../../../tests/support/database/clinicalDb';
+import { syncStandIns } from '../../../../tests/support/syncStandIns';
 import { DTT_YES_ID, OBSERVATION_CODE_IDS } from '../../../config/clinicalIds';
 import { TA_NO_ID, TA_YES_ID } from '../../../config/taskAnalysis';
 import { connectionGenerations } from '../../../database/base/connectionGeneration';
@@ -11,14 +12,15 @@ import { entryPlaceId } from '../../observations/manualEntries/writeDataPointEnt
 import { primePull } from '../../sync/pull/primePull';
 import { applyPulledBatch } from '../../sync/pull/writes/applyPulledBatch';
 import { planPulledBatch } from '../../sync/pull/writes/planPulledBatch';
-import { syncCallbacks } from '../../sync/syncCallbacks';
+import { connectSync } from '../../sync/syncParts';
 import { syncService } from '../../sync/syncService';
-import './settlePulledSessionData';
+import { notePulledSessionData, settlePulledSessionData } from './settlePulledSessionData';
 
 const clinical = setUpClinicalDb();
 
 beforeEach(async () => {
   vi.spyOn(syncService, 'pushAfterMutation').mockReturnValue();
+  connectSync({ ...syncStandIns, notePulledSessionData });
   await clinical.reset();
 });
 
@@ -60,7 +62,7 @@ describe('a summary that another device has deleted', () => {
     const before = await summary('mia-trials');
     await pull('msemr_observation', deletion());
     expect(await summary('mia-trials')).toBeUndefined();
-    await syncCallbacks.settlePulledSessionData();
+    await settlePulledSessionData();
     expect(await summary('mia-trials')).toEqual({ ...before, version: null });
     expect(await clinical.queued()).toEqual(['insert msemr_observation']);
   });
@@ -75,7 +77,7 @@ describe('a summary that another device has deleted', () => {
   ])('stays away %s', async (_case, change) => {
     await pull('msemr_observation', deletion());
     await change();
-    await syncCallbacks.settlePulledSessionData();
+    await settlePulledSessionData();
     expect(await summary('mia-trials')).toBeUndefined();
     expect(await clinical.queued()).toEqual([]);
   });
@@ -86,7 +88,7 @@ it('leaves no score behind whose last entry another device has taken back, but a
   await pullDeletedEntries('mia-trials');
   const zero = 'UPDATE msemr_observation SET msemr_valuetypequantityvalue = 0 WHERE id = ?';
   await clinical.rows(zero, summaryId('mia-count'));
-  await syncCallbacks.settlePulledSessionData();
+  await settlePulledSessionData();
   expect(await summary('mia-trials')).toBeUndefined();
   expect(await summary('mia-count')).toBeDefined();
   expect(await clinical.queued()).toEqual(['delete msemr_observation']);
@@ -94,23 +96,23 @@ it('leaves no score behind whose last entry another device has taken back, but a
 
 it('scores an ended session anew with the entries of another device, and only once', async () => {
   await pullTrial('late');
-  await syncCallbacks.settlePulledSessionData();
+  await settlePulledSessionData();
   const score = { msemr_valuerationumeratorvalue: 5, msemr_valueratiodenominatorvalue: 6 };
   expect(await summary('mia-trials')).toMatchObject(score);
   expect(await clinical.queued()).toEqual(['update msemr_observation']);
   await clinical.clearQueue();
   await pullTrial('late');
-  await syncCallbacks.settlePulledSessionData();
+  await settlePulledSessionData();
   expect(await clinical.queued()).toEqual([]);
 });
 
 it('scores after the next sync what could not be scored before the app was closed', async () => {
   await pullTrial('late');
   vi.spyOn(databaseService, 'transaction').mockRejectedValueOnce(new Error('database is busy'));
-  await syncCallbacks.settlePulledSessionData();
+  await settlePulledSessionData();
   expect(await clinical.queued()).toEqual([]);
   connectionGenerations.advance();
-  await syncCallbacks.settlePulledSessionData();
+  await settlePulledSessionData();
   expect(await summary('mia-trials')).toMatchObject({ msemr_valueratiodenominatorvalue: 6 });
 });
 
@@ -133,7 +135,7 @@ it('keeps the later of two answers that two devices gave to one step of a trial'
     kvt_valuecodeableconcept_id: TA_NO_ID,
     kvt_datetime: '2099-01-01T10:00:00Z',
   });
-  await syncCallbacks.settlePulledSessionData();
+  await settlePulledSessionData();
   expect(await answers()).toEqual([{ answer: TA_NO_ID }]);
   expect(await summary('mia-steps')).toMatchObject({ msemr_valueratiodenominatorvalue: 3 });
 });
@@ -162,7 +164,7 @@ it('completes a trial whose steps two devices have answered together, and counts
     kvt_datetime: '2026-01-01T10:00:00Z',
   };
   await pull('kvt_goaltargetobservation', { ...answer, ...third });
-  await syncCallbacks.settlePulledSessionData();
+  await settlePulledSessionData();
   expect(
     await clinical.rows('SELECT statuscode FROM msemr_observationcomponent WHERE id = ?', trial?.id ?? ''),
   ).toEqual([{ statuscode: 'Completed' }]);
@@ -178,7 +180,7 @@ it('leaves an answer out of the score that the server refused, as other devices 
   );
   await databaseService.setLocalVariable(refusedRowKey('kvt_goaltargetobservation', refused?.id ?? ''), 'x');
   await pull('msemr_observationcomponent', { id: 'other', msemr_observation_id: summaryId('mia-steps') });
-  await syncCallbacks.settlePulledSessionData();
+  await settlePulledSessionData();
   expect(await summary('mia-steps')).toMatchObject({ msemr_valueratiodenominatorvalue: 2 });
 });
 
@@ -198,7 +200,7 @@ it('scores a data point that was corrected by hand on two devices from the trial
     await clinical.put('msemr_observationcomponent', row);
   }
   await pull('msemr_observationcomponent', { id: entryPlaceId('by hand', 3), kvt_sequence: 3, ...trial });
-  await syncCallbacks.settlePulledSessionData();
+  await settlePulledSessionData();
   const [stored] = await clinical.rows("SELECT * FROM msemr_observation WHERE id = 'by hand'");
   expect(stored).toMatchObject({ msemr_valuerationumeratorvalue: 3, msemr_valueratiodenominatorvalue: 3 });
 });

@@ -23,7 +23,7 @@ import {
   clearOrDeleteSummaryObservation,
   insertEntry,
 } from '../../observations/persistence/summaryObservation';
-import { registerSyncCallbacks } from '../../sync/syncCallbacks';
+import type { PulledRowIds } from '../../sync/syncParts';
 import { findCollectedTargets, settleRates, settleSummaries } from '../ending/scoreCollectedTargets';
 import {
   dropNotes,
@@ -38,40 +38,40 @@ const OPEN = ['Scheduled', 'InProgress', ...ENDED];
 
 const log = logger.child('SessionData');
 
-registerSyncCallbacks({
-  async notePulledSessionData({ table, ids, isGoing }) {
-    if (isGoing && table === 'msemr_observation') await noteDeletedObservations(ids);
-    await noteChangedObservations(table, ids);
-    if (!isGoing && table === 'msemr_observationcomponent') await replaceSplitEntries(ids);
-  },
+/** To be called for every table: of most rows nothing follows. */
+export async function notePulledSessionData({ table, ids, isGoing }: PulledRowIds): Promise<void> {
+  if (isGoing && table === 'msemr_observation') await noteDeletedObservations(ids);
+  await noteChangedObservations(table, ids);
+  if (!isGoing && table === 'msemr_observationcomponent') await replaceSplitEntries(ids);
+}
 
-  async settlePulledSessionData() {
-    const userId = signedInUserId();
-    if (!userId || !mayWrite()) return;
-    const assertSameConnection = guardCurrentConnectionGeneration();
-    try {
-      const { observationIds, deletedRows, notes } = await readPulledData();
-      if (notes.length === 0) return;
-      // In turn with what is being recorded and corrected here.
-      await enqueueDataCollectionWrite(async () => {
-        assertSameConnection();
-        await inTransaction(async (tx) => {
-          await restoreSummaries(tx, deletedRows, userId);
-          await dropEmptySummaries(tx, observationIds, userId);
-          await keepOneAnswerToAStep(tx, observationIds, userId);
-        });
-        await completeTrials(observationIds, userId);
-        await scoreEndedSessions(observationIds, userId);
-        await rescoreManualDataPoints(observationIds, userId);
-        await dropNotes(notes);
+/** The pull is over: does what follows from the data that were noted. Never rejects. */
+export async function settlePulledSessionData(): Promise<void> {
+  const userId = signedInUserId();
+  if (!userId || !mayWrite()) return;
+  const assertSameConnection = guardCurrentConnectionGeneration();
+  try {
+    const { observationIds, deletedRows, notes } = await readPulledData();
+    if (notes.length === 0) return;
+    // In turn with what is being recorded and corrected here.
+    await enqueueDataCollectionWrite(async () => {
+      assertSameConnection();
+      await inTransaction(async (tx) => {
+        await restoreSummaries(tx, deletedRows, userId);
+        await dropEmptySummaries(tx, observationIds, userId);
+        await keepOneAnswerToAStep(tx, observationIds, userId);
       });
-    } catch (error) {
-      // The account is being closed.
-      if (error instanceof SyncCancelledError) return;
-      log.warn('session data that a sync has changed could not be settled; the next sync tries again', error);
-    }
-  },
-});
+      await completeTrials(observationIds, userId);
+      await scoreEndedSessions(observationIds, userId);
+      await rescoreManualDataPoints(observationIds, userId);
+      await dropNotes(notes);
+    });
+  } catch (error) {
+    // The account is being closed.
+    if (error instanceof SyncCancelledError) return;
+    log.warn('session data that a sync has changed could not be settled; the next sync tries again', error);
+  }
+}
 
 /** A device that takes back all it has recorded deletes the summary, also from under the entries of others. */
 async function restoreSummaries(tx: QueuedWriter, rows: readonly SqlRow[], userId: string): Promise<void> {

@@ -4,7 +4,6 @@ import { getBrevanApiBaseUrl } from '../../../ground/environment/brevanApi';
 import { logger } from '../../../ground/logger/logger';
 import { deviceStorage } from '../../../ground/storage/deviceStorage';
 import { createSerialQueue } from '../../../shared/calls/createSerialQueue';
-import { registerSessionServices } from '../../accounts/sessionServices';
 import { type RecurringSeries, recurringScheduleService } from './recurringScheduleService';
 
 export interface SeriesToTrack {
@@ -117,5 +116,3 @@ async function save(tracked: readonly TrackedSeries[]): Promise<void> {
     log.debug('tracked series not saved', error);
   }
 }
-
-registerSessionServices({ clearTrackedSeries });

@@ -8,10 +8,8 @@ import { databaseService } from '../../../database/databaseService';
 import { isGuid } from '../../../ground/ids/ids';
 import { logger } from '../../../ground/logger/logger';
 import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
-import { registerSessionServices } from '../../accounts/sessionServices';
 import { probeReachable } from '../../http/probeReachable';
 import { brevanPushOrgIdIfEnabled } from '../../sync/push/platform/brevanPushRoute';
-import { registerSyncCallbacks } from '../../sync/syncCallbacks';
 import { DeclinedRecheck } from './DeclinedRecheck';
 import { getValidationOutcome } from './getValidationOutcome';
 import { ParkedSessions } from './ParkedSessions';
@@ -197,6 +195,3 @@ export class OnlineValidationStatusService {
 }
 
 export const onlineValidationStatusService = new OnlineValidationStatusService();
-
-registerSyncCallbacks({ enqueueValidationPolling: (id) => onlineValidationStatusService.enqueue(id) });
-registerSessionServices({ onlineValidationStatusService });

@@ -4,7 +4,7 @@
 import { databaseService } from '../../../database/databaseService';
 import { logger } from '../../../ground/logger/logger';
 import { getInstallationId } from '../../accounts/records/deviceIdentity';
-import type { BeforeWriteCheck } from '../syncCallbacks';
+import type { BeforeWriteCheck } from '../syncParts';
 import type { ValueEquals } from './compareValues';
 import type { PropertyConflict } from './PropertyConflict';
 import { type SyncConflictItem, syncConflictRowFits } from './syncConflictRowFits';

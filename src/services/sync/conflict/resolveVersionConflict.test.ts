@@ -64,8 +64,8 @@ describe.each(PUSH_PATHS)('through the %s', (path) => {
   });
 
   it('asks for the verdict on a session that another device has handed in, too', async () => {
-    const { syncCallbacks } = await import('../syncCallbacks');
-    const enqueue = vi.spyOn(syncCallbacks, 'enqueueValidationPolling');
+    const { syncParts } = await import('../syncParts');
+    const enqueue = vi.spyOn(syncParts, 'enqueueValidationPolling');
     const id = window.id('session-today-1500');
     await change('kvt_encounterassignment', id, { kvt_validationstatus: 'Pending' });
     window.changeElsewhere('kvt_encounterassignment', id, { kvt_bcbasupervisionviatelehealth: true });

@@ -12,7 +12,7 @@ import {
 } from '../../../shared/observations/observationNotes';
 import { parseJsonFields } from '../../../shared/text/parseJson';
 import { dirtyColumnsOf } from '../push/rows/rowChanges';
-import { syncCallbacks } from '../syncCallbacks';
+import { syncParts } from '../syncParts';
 import { readRow } from './localForm';
 import { fieldValue, keyOf } from './rowFields';
 
@@ -70,7 +70,7 @@ export async function keepOwnNarrative(
   if (stored && isSameText(noteOf(stored), text)) return;
   const outline = (before[OUTLINE_COLUMN] ?? null) as string | null;
   await keepReplacedNote(tx, String(sessionId), { text, outline });
-  syncCallbacks.tellOfReplacedNotes();
+  syncParts.tellOfReplacedNotes();
 }
 
 const noteOf = (row: Row): string => observationNoteText(fieldValue(row, VALUE_TEXT_COLUMN));

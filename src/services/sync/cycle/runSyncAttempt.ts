@@ -12,7 +12,7 @@ import { runPullPhase } from '../pull/runPullPhase';
 import type { PushOutcome } from '../push/pushTypes';
 import { startPush } from '../push/startPush';
 import { throwIfSyncCancelled } from '../status/cancellation';
-import { syncCallbacks } from '../syncCallbacks';
+import { syncParts } from '../syncParts';
 import { noteCompletedPull } from './pullCounters';
 import {
   claimOutageReport,
@@ -38,7 +38,7 @@ export async function runSyncAttempt(
   const push = await pushQueue(context, earlierPush, span);
   throwIfSyncCancelled(signal);
   await pullChanges(signal, span);
-  await syncCallbacks.settlePulledSessionData();
+  await syncParts.settlePulledSessionData();
   throwIfSyncCancelled(signal);
   const lastPush = (await hasNewChanges(push)) ? await pushNewChanges(signal) : push;
   giveVerdict(context, lastPush);

@@ -13,7 +13,7 @@ import { createWriteGate } from '../pull/writes/createWriteGate';
 import { maxBindParameters } from '../pull/writes/maxBindParameters';
 import { reportServerTableFailure } from '../status/reportPullFailures';
 import { warnUnmappedTable } from '../status/warnUnmappedTable';
-import { type BeforeWriteCheck, syncCallbacks } from '../syncCallbacks';
+import { type BeforeWriteCheck, syncParts } from '../syncParts';
 
 const BATCH_ROWS = 500;
 
@@ -207,7 +207,7 @@ export class FullPullIntake {
         await work();
         table.written += rowCount;
       } finally {
-        syncCallbacks.notePulledRows(table.state.table);
+        syncParts.notePulledRows(table.state.table);
       }
     });
     void this.writes.then(this.gate.settled);

@@ -5,7 +5,7 @@ import { errorText } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
 import { INITIAL_SYNC_WINDOW_MONTHS } from '../backfill/backfillCheckpoint';
 import { isTableEnabled } from '../pull/requests/isTableEnabled';
-import type { BeforeWriteCheck } from '../syncCallbacks';
+import type { BeforeWriteCheck } from '../syncParts';
 import { type FullPullResult, runFullPull } from './runFullPull';
 
 const ATTEMPTS = 3;

@@ -12,7 +12,7 @@ import { noteLandedPull } from '../cycle/pullCounters';
 import { primePull } from '../pull/primePull';
 import { awaitUnlessCut, requireSomeCompleted } from '../status/pullCuts';
 import { warnUnservedTables } from '../status/warnUnservedTables';
-import type { BeforeWriteCheck } from '../syncCallbacks';
+import type { BeforeWriteCheck } from '../syncParts';
 import { FullPullIntake, type FullPullProgress } from './FullPullIntake';
 
 export interface FullPullOptions extends FullPullProgress {

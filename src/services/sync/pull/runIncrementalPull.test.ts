@@ -145,8 +145,8 @@ describe('a row that the server sends again', () => {
   });
 
   it('comes in again when what follows from it was not done', async () => {
-    const { syncCallbacks } = await import('../syncCallbacks');
-    const note = vi.spyOn(syncCallbacks, 'notePulledSessionData');
+    const { syncParts } = await import('../syncParts');
+    const note = vi.spyOn(syncParts, 'notePulledSessionData');
     await pullAgain();
     expect(note).not.toHaveBeenCalled();
 

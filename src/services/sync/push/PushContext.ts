@@ -2,7 +2,7 @@
 
 import { makeConnectionGenerationGuard } from '../../../database/base/connectionGeneration';
 import type { PendingChange } from '../../../database/base/types';
-import type { BeforeWriteCheck } from '../syncCallbacks';
+import type { BeforeWriteCheck } from '../syncParts';
 import type { PushHold } from './order/pushHolds';
 
 export interface PushContext {

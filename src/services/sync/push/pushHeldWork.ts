@@ -4,7 +4,7 @@
 import type { PendingChange } from '../../../database/base/types';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import { cycleVerifiedSubject } from '../../auth/identity/cycleSubject';
-import { type BeforeWriteCheck, syncCallbacks } from '../syncCallbacks';
+import { type BeforeWriteCheck, syncParts } from '../syncParts';
 import { checkPushIdentity } from './checkPushIdentity';
 import { isHeldBack } from './rows/heldBackColumns';
 import { sendOwedSessionNoteVersions } from './signatures/sendOwedSessionNoteVersions';
@@ -39,12 +39,12 @@ export async function sendNoteVersionsFor(
 
 async function phaseChangeHolds({ signal, checkGeneration }: HoldOptions, sends: boolean): Promise<HoldTest> {
   if (!featureFlagService.isEnabled('enableBrevanPush')) return () => false;
-  let held = await syncCallbacks.pendingPhaseChangeGoalKeys();
-  if (sends && (held.size > 0 || (await syncCallbacks.hasOwedPromptRestart()))) {
+  let held = await syncParts.pendingPhaseChangeGoalKeys();
+  if (sends && (held.size > 0 || (await syncParts.hasOwedPromptRestart()))) {
     const expectSubject = await verifiedSubject(signal);
-    await syncCallbacks.retryPendingPhaseChanges({ signal, expectSubject, beforeWrite: checkGeneration });
+    await syncParts.retryPendingPhaseChanges({ signal, expectSubject, beforeWrite: checkGeneration });
     checkGeneration();
-    held = await syncCallbacks.pendingPhaseChangeGoalKeys();
+    held = await syncParts.pendingPhaseChangeGoalKeys();
   }
   return ({ tableName, recordId }) => held.has(`${tableName}|${recordId}`.toLowerCase());
 }

@@ -1,7 +1,6 @@
 import { beforeEach, describe, expect, it } from 'vitest';
 import { setUpClinicalDb } from '../../../../tests/support/database/clinicalDb';
 import { databaseService } from '../../../database/databaseService';
-import { registerSyncCallbacks } from '../syncCallbacks';
 import { repairBeforePush } from './repairBeforePush';
 import { stampBlankPerformer } from './stampBlankPerformer';
 
@@ -51,7 +50,7 @@ describe('before a push', () => {
     }
     await clinical.rows('UPDATE __pending_changes SET attempts = 7');
     expect(await stampBlankPerformer(' ')).toBe(0);
-    registerSyncCallbacks({ signedInUserId: () => PRACTITIONER });
+    clinical.connectQueries({ signedInUserId: () => PRACTITIONER });
     await repairBeforePush();
     const stored = await clinical.rows(
       `SELECT o.id, kvt_performer_id AS performer, attempts FROM msemr_observation o

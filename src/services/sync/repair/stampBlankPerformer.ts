@@ -3,7 +3,8 @@
 
 import { databaseService } from '../../../database/databaseService';
 import { logger } from '../../../ground/logger/logger';
-import { type BeforeWriteCheck, syncCallbacks } from '../syncCallbacks';
+import { signedInUserId } from '../../../queries/signedInUser';
+import type { BeforeWriteCheck } from '../syncParts';
 
 /** A missing performer is not a blank one. */
 const BLANK_PERFORMER = "TRIM(kvt_performer_id) = ''";
@@ -14,7 +15,7 @@ const log = logger.child('Sync');
 
 /** Gives the number of observations that got a performer. */
 export async function stampBlankPerformer(
-  practitionerId: string | null = syncCallbacks.signedInUserId(),
+  practitionerId: string | null = signedInUserId(),
   beforeWrite?: BeforeWriteCheck,
 ): Promise<number> {
   const rows = await databaseService.executeSql(`SELECT id FROM "msemr_observation" WHERE ${STAMPED_ROWS}`);

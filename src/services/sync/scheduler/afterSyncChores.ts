@@ -5,7 +5,7 @@ import { getAccountKey } from '../../../ground/environment/environments';
 import { clearParkedPendingCount } from '../../accounts/records/parkedPendingCounts';
 import { SlotIdentityMismatchError } from '../../auth/identity/identityErrors';
 import { kickSyncConflictUploads } from '../conflict/syncConflictUploads';
-import { syncCallbacks } from '../syncCallbacks';
+import { syncParts } from '../syncParts';
 import type { SchedulerState } from './SchedulerState';
 
 export function runAfterSyncChores({ feed, isPaused, lastError }: SchedulerState): void {
@@ -15,8 +15,8 @@ export function runAfterSyncChores({ feed, isPaused, lastError }: SchedulerState
   }
   const hasForeignSlot = feed.status === 'error' && lastError instanceof SlotIdentityMismatchError;
   if (isPaused || hasForeignSlot) return;
-  ignoreFailure(syncCallbacks.pollDeviceJobs());
-  syncCallbacks.kickSignatureUploads();
+  ignoreFailure(syncParts.pollDeviceJobs());
+  syncParts.kickSignatureUploads();
   kickSyncConflictUploads();
 }
 

@@ -12,7 +12,7 @@ import { countUnsyncedWork } from '../countUnsyncedWork';
 import { retryHeldChangesNow } from '../push/order/pushLanes';
 import { startPush } from '../push/startPush';
 import { cancelInFlightSync } from '../status/cancellation';
-import { syncCallbacks } from '../syncCallbacks';
+import { syncParts } from '../syncParts';
 import type { SchedulerState } from './SchedulerState';
 
 const CANCEL_WAIT_MS = 5_000;
@@ -67,7 +67,7 @@ async function pushWithinLimit(state: SchedulerState): Promise<void> {
 
 async function countWhatIsLeft({ lastError }: SchedulerState): Promise<number> {
   try {
-    const drains = Promise.all([syncCallbacks.drainSignatureUploads(), drainSyncConflictUploads()]);
+    const drains = Promise.all([syncParts.drainSignatureUploads(), drainSyncConflictUploads()]);
     let failure: unknown;
     await settleWithin(
       drains.catch((error: unknown) => {

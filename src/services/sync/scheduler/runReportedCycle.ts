@@ -22,7 +22,7 @@ import { lastPullRefusal } from '../cycle/pullRefusal';
 import { runSyncCycle } from '../cycle/runSyncCycle';
 import { lastPullPhase } from '../pull/lastPullPhase';
 import { getLastPushFailures } from '../push/refusals/pushFailures';
-import { syncCallbacks } from '../syncCallbacks';
+import { syncParts } from '../syncParts';
 import { flushKeptOtherIndividualsPresent } from './flushKeptOtherIndividualsPresent';
 import type { SchedulerState } from './SchedulerState';
 import type { LockHold } from './SyncLock';
@@ -99,7 +99,7 @@ function reportFailure(state: SchedulerState, run: SyncRunInfo, error: unknown, 
   });
   const isSignInMatter = refusal === 'emailUnverified' || error instanceof SlotIdentityMismatchError;
   if (!mayBeCopied || !run.sendsSupportCopy || isSignInMatter) return;
-  syncCallbacks
+  syncParts
     .sendSupportCopy(toError(error), getLastPushFailures(), { reason: 'sync-failed' })
     .catch((failure) => log.warn('emailDatabase failed:', failure));
 }

@@ -18,6 +18,7 @@ beforeEach(async () => {
   window = await openPushWindow(server, 'platform');
   push = await import('./phaseChangePush');
   pending = await import('./pendingPhaseChanges');
+  window.connectSync({ ...pending, ...push });
   const { saveStepRules } = await import('../steps/stepRuleStorage');
   const { defaultStepRule } = await import('../steps/stepRules');
   const addStep = defaultStepRule('addStep');

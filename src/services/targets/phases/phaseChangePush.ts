@@ -11,16 +11,14 @@ import { fieldValue } from '../../sync/conflict/rowFields';
 import { getColumnMap, getColumnTypes } from '../../sync/pull/writes/columnMaps';
 import { postBrevanPushChunks } from '../../sync/push/platform/brevanPushClient';
 import { brevanPushOrgId } from '../../sync/push/platform/brevanPushRoute';
-import { type PhaseChangePushOptions, registerSyncCallbacks } from '../../sync/syncCallbacks';
+import type { PhaseChangePushOptions } from '../../sync/syncParts';
 import type { AutomaticStepChange } from '../steps/evaluateStepRules';
 import { restartPromptAfterAddedStep } from '../steps/restartPromptAfterAddedStep';
 import { resolveStepChangeNotice } from '../steps/stepChangeNotices';
 import type { AutomaticPhaseChange } from './evaluatePhaseRules';
 import {
   deletePendingChange,
-  hasOwedPromptRestart,
   type PendingPhaseChange,
-  pendingPhaseChangeGoalKeys,
   readAttempts,
   readPendingChanges,
   settlePendingChange,
@@ -244,5 +242,3 @@ async function refuse(
   else log.warn('automatic phase change refused by the server', context);
   return { status: 'refused', reason };
 }
-
-registerSyncCallbacks({ pendingPhaseChangeGoalKeys, hasOwedPromptRestart, retryPendingPhaseChanges });

@@ -14,6 +14,7 @@ import { databaseService } from '../../../database/databaseService';
 import { isPhaseProgressionEnabled } from '../../../ground/flags/combinedFlags';
 import { generateId } from '../../../ground/ids/ids';
 import { isActiveRecordSql } from '../../../queries/clinicalSql';
+import type { PhaseRuleOwner } from '../../../queries/queryParts';
 import {
   changeAndSend,
   insertRow,
@@ -21,7 +22,6 @@ import {
   type RowFields,
   updateRow,
 } from '../../../queries/queuedWrites';
-import { type PhaseRuleOwner, registerPhaseRuleCopy } from '../../../queries/targets/phaseRuleCopies';
 import { requireTarget } from '../../../queries/targets/requireTarget';
 import { idsEqual } from '../../../shared/targets/measures';
 import { mergePhaseProgression } from './mergeRules';
@@ -47,7 +47,7 @@ import {
 } from './phaseRules';
 
 // For callers outside this program.
-export type { PhaseRuleOwner } from '../../../queries/targets/phaseRuleCopies';
+export type { PhaseRuleOwner } from '../../../queries/queryParts';
 
 export const PHASE_CRITERIA_PHASE_IDS: Readonly<Record<ProgressionPhase, string>> = {
   baseline: BASELINE_DTT_OBSERVATION_CATEGORY_ID,
@@ -181,5 +181,3 @@ function insertRule(db: QueuedWriter, owner: PhaseRuleOwner, rule: PhaseRule): P
   const [column, ownerId] = ownerColumns(owner);
   return insertRow(db, PHASE_CRITERIA_TABLE, rule.id, { [column]: ownerId, ...ruleFields(rule) });
 }
-
-registerPhaseRuleCopy(copyPhaseChangeCriteria);

@@ -12,7 +12,7 @@ it.each([
 ])('of two changes of a phase the newer one counts, when $first was synced first', async (change) => {
   const window = await openPushWindow(server, 'platform');
   const targetId = window.id('mia-chain');
-  window.connect({ signedInUserId: () => window.id('clinician') });
+  window.connectQueries({ signedInUserId: () => window.id('clinician') });
   const { changeTargetPhase } = await import('../../../queries/targets/targetPhases');
   const { restoreNewestPhases } = await import('./restoreNewestPhase');
   await changeTargetPhase(targetId, 'Baseline');

@@ -2,7 +2,6 @@ import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { setUpClinicalDb } from '../../../../tests/support/database/clinicalDb';
 import { TA_STEP_MOVE_BACK_CONCEPT_ID } from '../../../config/taskAnalysis';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
-import { registerQueryCallbacks } from '../../../queries/queryCallbacks';
 import { loadStepRule, loadStepRules, saveStepRules } from '../steps/stepRuleStorage';
 import { defaultStepRule, describeStepRule, describeStepRuleShort } from '../steps/stepRules';
 import {
@@ -27,7 +26,7 @@ beforeEach(async () => {
 
 it('sends a rule to colleagues as soon as it is stored', async () => {
   const pushAfterMutation = vi.fn();
-  registerQueryCallbacks({ pushAfterMutation });
+  clinical.connectQueries({ pushAfterMutation });
   await savePhaseProgressionConfig(owner(), defaultPhaseProgressionConfig());
   expect(pushAfterMutation).toHaveBeenCalledOnce();
   await saveStepRules(owner().targetId, { addStep: defaultStepRule('addStep'), moveBack: null });

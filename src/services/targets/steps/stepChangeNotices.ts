@@ -1,13 +1,14 @@
 // Tells the clinician that a rule added a step to what is taught, or took one back. A change that still waits for the
 // server is told as such, and its outcome later. Everything lives in memory: notices end with the page.
-import {
-  registerShellCollaborator,
-  type StepChangeNotice,
-} from '../../../ground/platform/shellCollaborators';
 import { chainStepAt, countedUnit, type TaStepRule } from './stepRules';
 
-// For callers outside this program.
-export type { StepChangeNotice } from '../../../ground/platform/shellCollaborators';
+export interface StepChangeNotice {
+  /** The rule added a step. */
+  readonly added?: boolean;
+  /** The server has not confirmed the change yet. */
+  readonly pending?: boolean;
+  readonly message: string;
+}
 
 export interface StepChangeWording {
   readonly targetName: string;
@@ -164,5 +165,3 @@ function handOut(): void {
     }, spacing);
   }
 }
-
-registerShellCollaborator('phaseProgression', { subscribeStepChangeNotices });

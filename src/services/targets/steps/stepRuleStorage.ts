@@ -4,7 +4,6 @@ import { IN_ID_LIST, idInAnyCase } from '../../../database/base/idList';
 import type { SqlRunner } from '../../../database/base/types';
 import { databaseService } from '../../../database/databaseService';
 import { isActiveRecordSql } from '../../../queries/clinicalSql';
-import { registerQueryCallbacks } from '../../../queries/queryCallbacks';
 import {
   changeAndSend,
   insertRow,
@@ -124,9 +123,8 @@ const ruleFields = (rule: TaStepRule, kind: StepRuleKind): RowFields => ({
   kvt_promptreset: pairCode(kind === 'addStep' && rule.promptReset === 'restart'),
 });
 
-registerQueryCallbacks({
-  async describeStepRuleById(ruleId) {
-    const rule = await loadStepRule(ruleId);
-    return rule && describeStepRuleShort(rule);
-  },
-});
+/** What the rule asks for, in short; null for a rule that is gone. */
+export async function describeStepRuleById(ruleId: string): Promise<string | null> {
+  const rule = await loadStepRule(ruleId);
+  return rule && describeStepRuleShort(rule);
+}

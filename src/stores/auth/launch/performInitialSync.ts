@@ -20,7 +20,7 @@ import { REMOVED_ACCESS } from '../../../services/accounts/records/removedAccess
 import { ensureAccountDbKey } from '../../../services/accounts/selection/ensureAccountDbKey';
 import { loadDbBackedProfile } from '../../../services/accounts/signIn/loadDbBackedProfile';
 import { openAccountAtCall } from '../../../services/accounts/signIn/openAccountAtCall';
-import { refreshDiscovery } from '../../../services/auth/discovery/refreshDiscovery';
+import { refreshDiscovery } from '../../../services/accounts/signIn/refreshDiscovery';
 import { SlotIdentityMismatchError } from '../../../services/auth/identity/identityErrors';
 import { readSlotIdentity } from '../../../services/auth/identity/slotIdentity';
 import { initialSyncService } from '../../../services/sync/initial/initialSyncService';

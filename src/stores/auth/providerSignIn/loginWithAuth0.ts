@@ -4,10 +4,10 @@ import { STORAGE_KEYS } from '../../../config/storageKeys';
 import { errorMessage } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
 import { lockReasonMessage } from '../../../ground/platform/deviceLockService';
-import { shellCollaborator } from '../../../ground/platform/shellCollaborators';
 import { isKeystoreUnreachableError } from '../../../ground/storage/keystoreErrors';
 import { secureStorage } from '../../../ground/storage/secureStorage';
 import { withAccountLifecycle } from '../../../services/accounts/accountLifecycle';
+import { accountParts } from '../../../services/accounts/accountParts';
 import {
   KEYSTORE_UNREACHABLE_MESSAGE,
   UNVERIFIABLE_IDENTITY_MESSAGE,
@@ -149,7 +149,7 @@ async function commit(
 async function endOthersSupportSession({ credentials }: ProviderSignIn): Promise<void> {
   const engineer = normalizeEmail(supportSessionParties()?.engineerEmail);
   if (!engineer || engineer === normalizeEmail(identityEmailOf(credentials.accessToken, credentials))) return;
-  await shellCollaborator('supportSession')?.endForNextPerson();
+  await accountParts.endSupportSessionForNextPerson();
 }
 
 /** Somebody without a name must not get at a device that holds somebody's data. */

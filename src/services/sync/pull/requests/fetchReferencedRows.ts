@@ -12,7 +12,7 @@ import {
 } from '../../../../database/tables/serverRowWriter';
 import { getBrevanApiBaseUrl, getBrevanPullOrgId } from '../../../../ground/environment/brevanApi';
 import { apiClient } from '../../../api/apiClient';
-import type { BeforeWriteCheck } from '../../syncCallbacks';
+import type { BeforeWriteCheck } from '../../syncParts';
 import { markReferenceDeleted } from '../writes/referenceMarks';
 import { upsertServerRowWithFallback } from '../writes/upsertServerRowWithFallback';
 import { fetchPullRecord } from './fetchPullRecord';

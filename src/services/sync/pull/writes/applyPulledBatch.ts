@@ -2,10 +2,11 @@
 // came in. Only a failure to write the rows fails the batch.
 
 import { databaseService } from '../../../../database/databaseService';
+import { signedInUserId } from '../../../../queries/signedInUser';
 import { chunked } from '../../../../shared/chunked';
 import { queueStrandedConfigRows } from '../../repair/strandedConfigRepair';
 import { keptStaleValueSampler } from '../../status/keptStaleValueSampler';
-import { type BeforeWriteCheck, syncCallbacks } from '../../syncCallbacks';
+import { type BeforeWriteCheck, syncParts } from '../../syncParts';
 import { PULL_ID_CHUNK } from '../pullTypes';
 import { followWrittenSessionData, noteGoingSessionData } from './followSessionData';
 import { type PulledBatchPlan, recordsOf } from './planPulledBatch';
@@ -30,9 +31,9 @@ export async function applyPulledBatch(
 
   if (table === 'kvt_encounterassignment') {
     const written = new Map([...rows].filter(([id]) => wasWritten(id)));
-    const userId = syncCallbacks.signedInUserId();
+    const userId = signedInUserId();
     beforeWrite();
-    await syncCallbacks.settlePulledSessions(
+    await syncParts.settlePulledSessions(
       databaseService,
       recordsOf({ columns, rows: written }),
       inProgressGuard,
@@ -56,6 +57,6 @@ async function writeRows(plan: PulledBatchPlan, beforeWrite: BeforeWriteCheck): 
   try {
     return await writeBatchWithRetry(plan, beforeWrite);
   } finally {
-    syncCallbacks.notePulledRows(plan.table);
+    syncParts.notePulledRows(plan.table);
   }
 }

@@ -4,7 +4,7 @@ import { IN_ID_LIST, idList } from '../../../../database/base/idList';
 import { quoteIdentifier } from '../../../../database/base/quoteIdentifier';
 import { databaseService } from '../../../../database/databaseService';
 import { chunked } from '../../../../shared/chunked';
-import type { BeforeWriteCheck } from '../../syncCallbacks';
+import type { BeforeWriteCheck } from '../../syncParts';
 import { PULL_ID_CHUNK } from '../pullTypes';
 
 export async function deleteUnqueuedRows(

@@ -7,7 +7,7 @@ import { manualObservationDateRepairSql } from '../../../../database/repairs/obs
 import { logger } from '../../../../ground/logger/logger';
 import { chunked } from '../../../../shared/chunked';
 import { rethrowIfSyncEnded } from '../../status/cancellation';
-import { type BeforeWriteCheck, syncCallbacks } from '../../syncCallbacks';
+import { type BeforeWriteCheck, syncParts } from '../../syncParts';
 import { PULL_ID_CHUNK } from '../pullTypes';
 import type { PulledBatchPlan } from './planPulledBatch';
 
@@ -40,7 +40,7 @@ const noteRows = (
   beforeWrite: BeforeWriteCheck,
 ): Promise<boolean> =>
   inChunks(ids, beforeWrite, 'noting pulled session data failed', (chunk) =>
-    syncCallbacks.notePulledSessionData({ table, ids: chunk, isGoing }),
+    syncParts.notePulledSessionData({ table, ids: chunk, isGoing }),
   );
 
 const repairManualDates: Step = (ids) =>

@@ -5,7 +5,7 @@ import { guardCurrentConnectionGeneration } from '../../../../database/base/conn
 import { databaseService } from '../../../../database/databaseService';
 import { envKey } from '../../../../ground/environment/accountStorageNames';
 import { logger } from '../../../../ground/logger/logger';
-import type { BeforeWriteCheck } from '../../syncCallbacks';
+import type { BeforeWriteCheck } from '../../syncParts';
 import { oweFullRepullIfNotOwed } from '../owed/owedRepulls';
 import { REQUIRED_SCOPE_REVISIONS } from '../owed/scopeRevisions';
 import { deleteUnqueuedRows, readUnqueuedIds } from './deleteUnqueuedRows';

@@ -6,7 +6,7 @@ import { databaseService } from '../../../../database/databaseService';
 import { isReadonlyDatabase } from '../../../../ground/logger/failureShapes';
 import { logger } from '../../../../ground/logger/logger';
 import { rethrowIfSyncEnded } from '../../status/cancellation';
-import type { BeforeWriteCheck } from '../../syncCallbacks';
+import type { BeforeWriteCheck } from '../../syncParts';
 import { buildPulledWrites } from './buildPulledWrites';
 import type { PulledBatchPlan } from './planPulledBatch';
 import { reconcileQueuedRows } from './reconcileQueuedRows';

@@ -7,7 +7,7 @@ import { getAccountKey } from '../../../../ground/environment/environments';
 import { logger } from '../../../../ground/logger/logger';
 import { preferencesStorage } from '../../../../ground/storage/preferencesStorage';
 import { settleWithin } from '../../../../shared/time/waiting';
-import { syncCallbacks } from '../../syncCallbacks';
+import { syncParts } from '../../syncParts';
 
 const OLD_COPY_TIMEOUT_MS = 30_000;
 const REASON = 'sign-out-old-copy';
@@ -21,12 +21,12 @@ let isSendingOwed = false;
 let hasTriedOwed = false;
 
 async function sendOldCopy(timeoutMs: number): Promise<OldCopyOutcome> {
-  if (!syncCallbacks.canUploadDatabaseBytes()) return { status: 'cannot-send' };
+  if (!syncParts.canUploadDatabaseBytes()) return { status: 'cannot-send' };
   const copy = await databaseService.readLegacyPlainSlotForCopy();
   if (!copy) return { status: 'none' };
   let isConfirmed = false;
   const error = new Error(`USER_SUPPORT_COPY (${REASON})`);
-  const send = syncCallbacks.sendSupportCopy(error, [], { reason: REASON, bytes: copy.bytes });
+  const send = syncParts.sendSupportCopy(error, [], { reason: REASON, bytes: copy.bytes });
   await settleWithin(
     send.then((answer) => {
       isConfirmed = answer;
@@ -57,7 +57,7 @@ export async function recordOldCopyOwed(
   accountKey: string,
   sentDigest: string | null,
 ): Promise<'none' | 'kept-after-copy' | 'owed'> {
-  if (!syncCallbacks.canUploadDatabaseBytes()) return 'none';
+  if (!syncParts.canUploadDatabaseBytes()) return 'none';
   const verdict = await judgeOldCopy(sentDigest);
   try {
     if (verdict === 'owed') await preferencesStorage.setStringAsync(OLD_COPY_SEND_OWED, accountKey);

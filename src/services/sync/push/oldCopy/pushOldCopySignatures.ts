@@ -1,7 +1,7 @@
 // Uploads the signature drawings that wait in an old copy.
 
 import { PUSH_ATTEMPT_PARK_THRESHOLD } from '../../../../config/constants';
-import { syncCallbacks } from '../../syncCallbacks';
+import { syncParts } from '../../syncParts';
 import {
   hasSignatureUploadStatus,
   isPermanentSignatureUploadError,
@@ -61,7 +61,7 @@ async function upload(
   record: OldCopyRecord | undefined,
 ): Promise<'sent' | 'held' | 'later' | 'stop'> {
   try {
-    await syncCallbacks.uploadSignatureSvg(attestationId, svg);
+    await syncParts.uploadSignatureSvg(attestationId, svg);
   } catch (error) {
     const isPermanent = isPermanentSignatureUploadError(error);
     const attempts = (record?.attempts ?? 0) + 1;

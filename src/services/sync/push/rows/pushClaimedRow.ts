@@ -7,7 +7,7 @@ import { featureFlagService } from '../../../../ground/flags/featureFlagService'
 import { dataTrace } from '../../../../ground/logger/dataTrace';
 import { logger } from '../../../../ground/logger/logger';
 import { getRecordById } from '../../../../queries/records';
-import { syncCallbacks } from '../../syncCallbacks';
+import { syncParts } from '../../syncParts';
 import { claimQueueRow } from '../order/queueRows';
 import type { RowPush } from '../PushContext';
 import type { PostPushCallback, RowPushResult } from '../pushTypes';
@@ -17,8 +17,8 @@ import { attestationOutcome } from '../signatures/attestationOutcome';
 import { pushAttestationRecord } from '../signatures/pushAttestationRecord';
 import { tracePush } from '../tracePush';
 import { assertNotOnServer, mayBeOnServer } from './assertNotOnServer';
-import { buildPushBody } from './buildPushBody';
-import type { PushMethod } from './cleanRecordForPush';
+import { buildPushBody, type PushMethod } from './cleanRecordForPush';
+import { dropLostReferences } from './dropLostReferences';
 import { heldBackColumns, heldBackTravel, withEmptyColumns, withoutColumns } from './heldBackColumns';
 import { pushDelete } from './pushDelete';
 import { RowAttempt } from './RowAttempt';
@@ -104,7 +104,7 @@ async function pushSignature(attempt: RowAttempt, row: SqlRow): Promise<RowPushR
   if (refusal) return refusal;
   log.info(`POST kvt_attestation/${recordId} to brevan-3.0's attestation endpoint`);
   const outcome = await pushAttestationRecord(row, signal, async (occurredOn) => {
-    await syncCallbacks.stampAttestationOccurredOn(recordId, occurredOn, beforeWrite);
+    await syncParts.stampAttestationOccurredOn(recordId, occurredOn, beforeWrite);
     attempt.content = { ...row, kvt_occurredon: occurredOn };
   });
   attempt.isAnswered = true;
@@ -119,10 +119,11 @@ async function pushContent(attempt: RowAttempt, row: SqlRow): Promise<RowPushRes
   attempt.callbacks = callbacks;
   const method: PushMethod = operation === 'insert' ? 'POST' : 'PATCH';
   const held = await heldBackColumns(change, row);
-  const [body] = await Promise.all([
-    buildPushBody(change, withoutColumns(row, held), method, context),
+  const [sendable] = await Promise.all([
+    dropLostReferences(table, withoutColumns(row, held), context),
     attempt.recordSending(withEmptyColumns(row, held)),
   ]);
+  const body = buildPushBody(change, sendable, method);
   const heldBack = [...new Set([...held, ...heldBackTravel(change, row)])];
   context.beforeWrite();
   attempt.body = body;
@@ -149,5 +150,5 @@ function validationPolling({ change }: RowAttempt, row: SqlRow): PostPushCallbac
   const changesSchedule =
     operation === 'update' && (!dirty || ASSIGNMENT_SCHEDULE_COLUMNS.some((column) => dirty.has(column)));
   if (row.kvt_validationstatus !== 'Pending' && !changesSchedule) return [];
-  return [{ kind: 'validationPolling', run: () => syncCallbacks.enqueueValidationPolling(recordId) }];
+  return [{ kind: 'validationPolling', run: () => syncParts.enqueueValidationPolling(recordId) }];
 }

@@ -6,7 +6,7 @@ import { dataTrace } from '../../../../ground/logger/dataTrace';
 import { logger } from '../../../../ground/logger/logger';
 import { BREADCRUMB_ONLY } from '../../../../ground/logger/logRecord';
 import { notifyCaregiverSignatureDropped, notifyCosignatureDropped } from '../../status/syncNotices';
-import { syncCallbacks } from '../../syncCallbacks';
+import { syncParts } from '../../syncParts';
 import { countFailedAttempt } from '../order/queueRows';
 import type { PostPushCallback, RowPushResult } from '../pushTypes';
 import { recordPushFailure } from '../refusals/pushFailures';
@@ -23,7 +23,7 @@ const log = logger.child('Sync');
 
 export const signatureUploads: PostPushCallback = {
   kind: 'signatureUploads',
-  run: () => syncCallbacks.kickSignatureUploads(),
+  run: () => syncParts.kickSignatureUploads(),
 };
 
 /** The label names the server that answered. */
@@ -56,7 +56,7 @@ async function dropSignature(
   { code, cosigner }: AttestationRefusal,
 ): Promise<void> {
   const { id, recordId, revision } = change;
-  await syncCallbacks.discardSignature(recordId, context.beforeWrite);
+  await syncParts.discardSignature(recordId, context.beforeWrite);
   await databaseService.removePendingChange(id, { revision, beforeWrite: context.beforeWrite });
   traceRefusal(change.recordId, change.operation, code, false, 'info');
   if (code === 'already_signed') {
@@ -75,7 +75,7 @@ async function keepRefusedSignature(
   label: string,
 ): Promise<void> {
   const { id, recordId, revision, operation } = change;
-  if (operation === 'insert') await syncCallbacks.refuseSignatureUpload(recordId, code, context.beforeWrite);
+  if (operation === 'insert') await syncParts.refuseSignatureUpload(recordId, code, context.beforeWrite);
   await databaseService.removePendingChange(id, { revision, beforeWrite: context.beforeWrite });
   const isKept = operation !== 'delete';
   const isExpected = EXPECTED_CODES.includes(code);

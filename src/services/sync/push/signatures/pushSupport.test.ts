@@ -138,8 +138,7 @@ describe('a signature', () => {
     for (const callback of Object.values(callbacks)) callback.mockClear();
     server.control.setClock({ stampOffsetMs: 0 });
     await open('platform', { enableSessionNoteSignatures: true });
-    const { registerSyncCallbacks } = await import('../../syncCallbacks');
-    registerSyncCallbacks(callbacks);
+    window.connectSync(callbacks);
   });
 
   it('is recorded, and its drawing follows', async () => {

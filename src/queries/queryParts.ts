@@ -1,4 +1,6 @@
-// What the queries ask of services that are built on top of them. Each registers its part as its module loads.
+// What the queries ask of services and stores that are built on top of them. `startup/connectParts.ts` hands it over.
+import type { SqlTransaction } from '../database/base/types';
+import { unconnected } from '../shared/calls/unconnected';
 
 export interface ScoredTarget {
   targetId: string;
@@ -9,7 +11,13 @@ export interface PushUrgency {
   readonly atOnce?: boolean;
 }
 
-export interface QueryCallbacks {
+/** Phase rules belong to a target, or to an entry of the library from which targets are made. */
+export type PhaseRuleOwner =
+  { kind: 'target'; targetId: string } | { kind: 'libraryTarget'; planDefinitionGoalId: string };
+
+export interface QueryParts {
+  /** The practitioner who is signed in. */
+  signedInUserId(): string | null | undefined;
   /** Sends queued changes soon; at once when somebody waits for them. */
   pushAfterMutation(options?: PushUrgency): void;
   /** Tells open screens that a data point reads differently now. */
@@ -22,21 +30,12 @@ export interface QueryCallbacks {
 
   /** What the rule behind a step change asks for, in short; null for a rule that is gone. */
   describeStepRuleById(ruleId: string): Promise<string | null>;
+  /** Part of the transaction that writes the destination. */
+  copyPhaseRules(source: PhaseRuleOwner, destination: PhaseRuleOwner, db: SqlTransaction): Promise<unknown>;
 }
 
-const unregistered = async (): Promise<never> => {
-  throw new Error('No scoring of observations is registered');
-};
+export let queryParts = unconnected<QueryParts>('A query');
 
-export const queryCallbacks: QueryCallbacks = {
-  pushAfterMutation: () => undefined,
-  notifyDataPointChanged: () => undefined,
-  updateDttObservationDetails: unregistered,
-  updatePromptObservationDetails: unregistered,
-  updateTaskAnalysisObservationDetails: unregistered,
-  describeStepRuleById: async () => null,
-};
-
-export function registerQueryCallbacks(callbacks: Partial<QueryCallbacks>): void {
-  Object.assign(queryCallbacks, callbacks);
+export function connectQueries(parts: QueryParts): void {
+  queryParts = parts;
 }

@@ -1,7 +1,7 @@
-// What the sync engine asks of services that are built on top of it: session, data-collection and account code. Each
-// registers its part as its module loads. Until then the defaults leave every row and every queued change as it is.
-
+// What the sync engine asks of services that are built on top of it: session, data-collection and account code.
+// `startup/connectParts.ts` hands it over.
 import type { SqlExecutor } from '../../database/base/types';
+import { unconnected } from '../../shared/calls/unconnected';
 import type { PushFailureRecord } from './push/pushTypes';
 
 /** Throws once the connection that the caller works on is closing or gone; to be run right before each write. */
@@ -20,10 +20,7 @@ export interface PulledRowIds {
   readonly isGoing: boolean;
 }
 
-export interface SyncCallbacks {
-  /** Contact id of the signed-in practitioner. */
-  signedInUserId(): string | null;
-
+export interface SyncParts {
   /** Follows pulled session rows with the markers of the session that runs on this device; never rejects. */
   settlePulledSessions(
     db: SqlExecutor,
@@ -69,39 +66,13 @@ export interface SyncCallbacks {
   sendSupportCopy(
     error: Error,
     failedPushes: readonly PushFailureRecord[],
-    options: { reason: string; /** Sent instead of the files. */ bytes?: Uint8Array },
+    options: { reason: string /** Sent instead of the files. */; bytes?: Uint8Array },
   ): Promise<boolean>;
   canUploadDatabaseBytes(): boolean;
 }
 
-/** A change whose next step needs a service that is not there fails, and so stays queued. */
-const unavailable = (name: keyof SyncCallbacks) => async (): Promise<never> => {
-  throw new Error(`The sync engine has no "${name}" registered`);
-};
+export let syncParts = unconnected<SyncParts>('The sync engine');
 
-export const syncCallbacks: SyncCallbacks = {
-  signedInUserId: () => null,
-  settlePulledSessions: async () => undefined,
-  notePulledRows: () => undefined,
-  notePulledSessionData: async () => undefined,
-  settlePulledSessionData: async () => undefined,
-  tellOfReplacedNotes: () => undefined,
-  pendingPhaseChangeGoalKeys: async () => new Set(),
-  hasOwedPromptRestart: async () => false,
-  retryPendingPhaseChanges: async () => undefined,
-  enqueueValidationPolling: () => undefined,
-  kickSignatureUploads: () => undefined,
-  drainSignatureUploads: async () => undefined,
-  countQueuedSignatureUploads: async () => 0,
-  uploadSignatureSvg: unavailable('uploadSignatureSvg'),
-  stampAttestationOccurredOn: unavailable('stampAttestationOccurredOn'),
-  refuseSignatureUpload: unavailable('refuseSignatureUpload'),
-  discardSignature: unavailable('discardSignature'),
-  pollDeviceJobs: async () => undefined,
-  sendSupportCopy: unavailable('sendSupportCopy'),
-  canUploadDatabaseBytes: () => false,
-};
-
-export function registerSyncCallbacks(callbacks: Partial<SyncCallbacks>): void {
-  Object.assign(syncCallbacks, callbacks);
+export function connectSync(parts: SyncParts): void {
+  syncParts = parts;
 }
