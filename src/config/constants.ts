@@ -33,8 +33,6 @@ export const DB_NAME = 'vimalocalstore.db';
  * For callers outside this program.
  */
 export const LEGACY_SHARED_DB_NAMES = [DB_NAME, 'brevanvima.db'] as const;
-/** The number of the last migration. */
-export const DB_SCHEMA_VERSION = 67;
 /** The server schema version that requests declare in `DbSchemaVersion`. */
 export const OSTREL_DB_SCHEMA_VERSION = '10';
 /** The entity tag of a record that never had a server version. */

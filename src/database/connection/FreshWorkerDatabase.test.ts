@@ -9,6 +9,7 @@ import {
   openDatabaseWindow,
 } from '../../../tests/support/database/databaseWindow';
 import { installWorkerDb, type WorkerDb } from '../../../tests/support/database/workerDb';
+import { DB_SCHEMA_VERSION } from '../migrations/MIGRATIONS';
 
 const page = installBrowserGlobals();
 let worker: WorkerDb;
@@ -49,7 +50,7 @@ it('builds a file on which no migration ever runs, with indexes and statistics a
     await db.executeSql(
       'SELECT count(*) AS n, MAX(version) AS last, count(DISTINCT appliedAt) AS times FROM _migrations',
     ),
-  ).toEqual([{ n: 67, last: 67, times: 1 }]);
+  ).toEqual([{ n: DB_SCHEMA_VERSION, last: DB_SCHEMA_VERSION, times: 1 }]);
   await db.close();
 });
 
@@ -61,8 +62,13 @@ it('leaves a file that was there before with the migrations that it still needs'
   await build();
   await db.close();
   await db.initializeFromDownload();
-  expect(await window.owedRepulls()).toContainEqual({ table: 'msemr_encounter', awaitedColumn: 'kvt_utcoffset' });
-  expect(await db.executeSql('SELECT MAX(version) AS last FROM _migrations')).toEqual([{ last: 67 }]);
+  expect(await window.owedRepulls()).toContainEqual({
+    table: 'msemr_encounter',
+    awaitedColumn: 'kvt_utcoffset',
+  });
+  expect(await db.executeSql('SELECT MAX(version) AS last FROM _migrations')).toEqual([
+    { last: DB_SCHEMA_VERSION },
+  ]);
   await db.close();
 });
 

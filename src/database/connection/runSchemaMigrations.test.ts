@@ -8,6 +8,7 @@ import {
 } from '../../../tests/support/database/testDatabase';
 import { connectDatabase } from '../base/databaseParts';
 import type { OwedRepull, OwedRepulls } from '../base/owedRepulls';
+import { DB_SCHEMA_VERSION } from '../migrations/MIGRATIONS';
 import { ensureAppLocalSchema } from '../tables/appLocalSchema';
 import {
   CLINICAL_INDEX_STATEMENTS,
@@ -113,10 +114,12 @@ describe.each(TEST_ENGINES)('on the %s engine', (engine) => {
     await db.queue.enqueueChange('msemr_observation', 'o', 'insert');
     await db.executeSql("UPDATE __pending_changes SET attempts = 12 WHERE recordId = 'o'");
 
-    expect(await runSchemaMigrations(db.migrationConnection)).toEqual({ from: 5, to: 67 });
+    expect(await runSchemaMigrations(db.migrationConnection)).toEqual({ from: 5, to: DB_SCHEMA_VERSION });
 
     const retired = [10, 11, 12, 38, 42, 46];
-    const expected = Array.from({ length: 63 }, (_, index) => index + 5).filter((n) => !retired.includes(n));
+    const expected = Array.from({ length: DB_SCHEMA_VERSION - 4 }, (_, index) => index + 5).filter(
+      (n) => !retired.includes(n),
+    );
     expect(await versions()).toEqual(expected);
     const fresh = await openTestDatabase(engine);
     await ensureClinicalSchema(fresh);
@@ -175,7 +178,7 @@ describe('a run that fails or began long ago', () => {
     await expect(runSchemaMigrations(db.migrationConnection)).rejects.toThrow();
     expect((await versions()).at(-1)).toBe(26);
     await db.executeSql('DROP VIEW kvt_sectionfield');
-    expect(await runSchemaMigrations(db.migrationConnection)).toEqual({ from: 26, to: 67 });
+    expect(await runSchemaMigrations(db.migrationConnection)).toEqual({ from: 26, to: DB_SCHEMA_VERSION });
   });
 
   it('repairs rows from before the fifth version', async () => {

@@ -1,7 +1,6 @@
 // Brings an existing database to the current schema at every open. A migration records its number only after all
 // of its work, so a run that fails goes on at the first unrecorded one when the database opens next.
 
-import { DB_SCHEMA_VERSION } from '../../config/constants';
 import { errorMessage } from '../../ground/logger/errorMessage';
 import { logger } from '../../ground/logger/logger';
 import { databaseParts } from '../base/databaseParts';
@@ -10,7 +9,7 @@ import { IN_ID_LIST, idList } from '../base/idList';
 import type { OwedRepull } from '../base/owedRepulls';
 import { selectRows, tableExists } from '../base/schemaProbes';
 import type { ResultSetConnection, SqlCommand } from '../base/types';
-import { MIGRATIONS } from '../migrations/MIGRATIONS';
+import { DB_SCHEMA_VERSION, MIGRATIONS } from '../migrations/MIGRATIONS';
 import type { Migration, Repulls } from '../migrations/Migration';
 import { enrolStrandedConfigRepair } from '../repairs/enrolStrandedConfigRepair';
 import { ensureSchemaOf } from '../tables/appLocalSchema';

@@ -292,3 +292,5 @@ export const MIGRATIONS: readonly Migration[] = [
     repull: { kvt_clientfieldsection: null, kvt_clientfielddefinition: null, kvt_clientfieldvalue: null },
   },
 ];
+
+export const DB_SCHEMA_VERSION = Math.max(...MIGRATIONS.map(({ version }) => version));

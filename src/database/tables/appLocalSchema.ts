@@ -5,7 +5,7 @@ import { errorMessage } from '../../ground/logger/errorMessage';
 import { logger } from '../../ground/logger/logger';
 import { ensureColumn } from '../base/ensureColumn';
 import type { ResultSetConnection } from '../base/types';
-import { indexStatements, tableStatement } from './clinicalSchema';
+import { indexesOf, indexStatements, tableStatement } from './clinicalSchema';
 import { DEVICE_TABLES } from './schema/deviceTables';
 import { columnsOf, TABLES } from './schema/TABLES';
 
@@ -47,16 +47,22 @@ export async function ensureObservationSessionCodeIndex(connection: ResultSetCon
 /** The tables and columns that came with the migration of this number. */
 export async function ensureSchemaOf(connection: ResultSetConnection, version: number): Promise<void> {
   const isNew = ({ since }: { since?: number }) => since === version;
-  const created = TABLES.filter(isNew);
-  const statements = [
-    ...created.map(tableStatement),
-    ...created.flatMap(indexStatements),
+  const created = [
+    ...TABLES.filter(isNew).map(tableStatement),
     ...DEVICE_TABLES.filter(isNew).map(deviceTableStatement),
   ];
-  for (const statement of statements) await connection.executeSql(statement, []);
+  for (const statement of created) await connection.executeSql(statement, []);
   for (const { table, column, type } of ADDED_COLUMNS.filter(isNew)) {
     await ensureColumn(connection, table, column, type);
   }
+  // Those of the oldest tables are made apart: a first load is faster without them.
+  const indexes = TABLES.filter(({ since }) => since !== undefined).flatMap((table) =>
+    indexStatements(
+      table,
+      indexesOf(table).filter((index) => isNew(table) || isNew(index)),
+    ),
+  );
+  for (const statement of indexes) await connection.executeSql(statement, []);
 }
 
 /** For a database that is built from nothing. */

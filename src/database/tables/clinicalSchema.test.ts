@@ -1,6 +1,11 @@
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { openTestDatabase, type TestDatabase } from '../../../tests/support/database/testDatabase';
-import { CLINICAL_TABLES, clinicalTableStatements, ensureClinicalSchema } from './clinicalSchema';
+import {
+  CLINICAL_INDEX_STATEMENTS,
+  CLINICAL_TABLES,
+  clinicalTableStatements,
+  ensureClinicalSchema,
+} from './clinicalSchema';
 
 let db: TestDatabase;
 beforeEach(async () => {
@@ -16,8 +21,8 @@ const schema = () =>
 it('creates every table and index, and changes nothing when it runs again', async () => {
   await ensureClinicalSchema(db);
   const created = await schema();
-  expect(created.filter((entry) => entry.type === 'table')).toHaveLength(51);
-  expect(created.filter((entry) => entry.type === 'index')).toHaveLength(128);
+  expect(created.filter((entry) => entry.type === 'table')).toHaveLength(CLINICAL_TABLES.length);
+  expect(created.filter((entry) => entry.type === 'index')).toHaveLength(CLINICAL_INDEX_STATEMENTS.length);
 
   await ensureClinicalSchema(db);
   expect(await schema()).toEqual(created);
@@ -50,5 +55,5 @@ it('stops at an index over a column that an older table lacks', async () => {
 
 it('hands out a fresh list each time', () => {
   clinicalTableStatements().length = 0;
-  expect(clinicalTableStatements()).toHaveLength(51);
+  expect(clinicalTableStatements()).toHaveLength(CLINICAL_TABLES.length);
 });

@@ -15,7 +15,9 @@ export interface StatementRunner {
 export const CLINICAL_TABLES = TABLES.filter(({ since }) => since === undefined);
 
 export const CLINICAL_TABLE_STATEMENTS: readonly string[] = CLINICAL_TABLES.map(tableStatement);
-export const CLINICAL_INDEX_STATEMENTS: readonly string[] = CLINICAL_TABLES.flatMap(indexStatements);
+export const CLINICAL_INDEX_STATEMENTS: readonly string[] = CLINICAL_TABLES.flatMap((table) =>
+  indexStatements(table, indexesOf(table)),
+);
 
 export async function ensureClinicalSchema(db: StatementRunner): Promise<void> {
   for (const statement of CLINICAL_TABLE_STATEMENTS) await db.executeSql(statement, []);
@@ -45,17 +47,24 @@ export function tableStatement({ name, columns, lastColumns = {} }: AnyTable): s
   return `CREATE TABLE IF NOT EXISTS [${name}] ([id] TEXT PRIMARY KEY, ${definitions.join(', ')})`;
 }
 
+export interface TableIndex {
+  index: string;
+  column: string;
+  /** That of the column. */
+  since?: number;
+}
+
 // The column stands in square brackets: one engine reads a name in double quotes that no column has as a text, and
 // would index that instead of failing.
-export function indexStatements(table: AnyTable): string[] {
-  return indexesOf(table).map(
-    ({ index, column }) => `CREATE INDEX IF NOT EXISTS "${index}" ON "${table.name}" ([${column}])`,
+export function indexStatements({ name }: AnyTable, indexes: readonly TableIndex[]): string[] {
+  return indexes.map(
+    ({ index, column }) => `CREATE INDEX IF NOT EXISTS "${index}" ON "${name}" ([${column}])`,
   );
 }
 
 /** By name. */
-export function indexesOf(table: AnyTable): { index: string; column: string }[] {
+export function indexesOf(table: AnyTable): TableIndex[] {
   return columnsOf(table)
-    .flatMap(([column, { index }]) => (index ? { index, column } : []))
+    .flatMap(([column, { index, since }]) => (index ? { index, column, since } : []))
     .sort((a, b) => (a.index < b.index ? -1 : 1));
 }

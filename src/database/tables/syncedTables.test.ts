@@ -3,6 +3,7 @@ import { DEFAULT_ETAG_VERSION } from '../../config/constants';
 import { CLINICAL_TABLES } from './clinicalSchema';
 import { entitySetNameOf, NAV_PROPERTY_BINDINGS } from './navPropertyBindings';
 import { hasServerEtag } from './pushColumns';
+import { TABLES } from './schema/TABLES';
 import {
   dependentTablesOf,
   isParkedRetryWithheld,
@@ -11,9 +12,11 @@ import {
   SYNCED_TABLES,
 } from './syncedTables';
 
-it('pulls every mirrored table but the two that stay here, and the five of the note templates', () => {
+it('pulls every mirrored table but the two that stay here, each at a place of its own', () => {
   const mirrored = CLINICAL_TABLES.map((table) => table.name);
-  expect(new Set(SYNCED_TABLES).size).toBe(54);
+  expect(TABLES.flatMap(({ pull }) => pull?.place ?? []).sort((a, b) => a - b)).toEqual(
+    SYNCED_TABLES.map((_, index) => index + 1),
+  );
   expect(mirrored.filter((table) => !SYNCED_TABLES.includes(table)).sort()).toEqual([
     'kvt_attestation',
     'msemr_timing',

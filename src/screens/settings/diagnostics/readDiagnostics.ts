@@ -1,6 +1,7 @@
 // The facts that support asks for. Secrets show no more than their last characters.
-import { DB_NAME, DB_SCHEMA_VERSION } from '../../../config/constants';
+import { DB_NAME } from '../../../config/constants';
 import { STORAGE_KEYS } from '../../../config/storageKeys';
+import { DB_SCHEMA_VERSION } from '../../../database/migrations/MIGRATIONS';
 import { getEnvironmentName } from '../../../ground/environment/environments';
 import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 import { secureStorage } from '../../../ground/storage/secureStorage';
