@@ -80,15 +80,6 @@ export class DatabaseService implements LockingSqlExecutor {
     await this._runMigrations();
   }
 
-  initialize(): Promise<void> {
-    return this.initializeFromDownload();
-  }
-
-  /** For callers outside this program. */
-  initializeFromBundle(): Promise<void> {
-    return this.initializeFromDownload();
-  }
-
   async initializeFreshForClientSync(): Promise<void> {
     await this.leaveOtherAccount();
     await this.fresh.initializeFreshForClientSync();
@@ -112,19 +103,9 @@ export class DatabaseService implements LockingSqlExecutor {
   readonly waitUntilReady = bound(this.connection, 'waitUntilReady');
   readonly finalizeBulkLoad = bound(this.fresh, 'finalizeBulkLoad');
 
-  /** For callers outside this program. */
+  /** The file of the current account in the host's database directory. */
   workerDbName(): string {
     return dbFilenameForEnv(getAccountKey());
-  }
-
-  /** For callers outside this program. */
-  bulkLoadDbName(): string {
-    return this.workerDbName();
-  }
-
-  /** Neither engine gives one: bulk loads go through `writeColumnarRows`. For callers outside this program. */
-  rawHandle(): null {
-    return null;
   }
 
   /** A failed migration never stops the open: the next one goes on where this one stopped. */
@@ -150,7 +131,6 @@ export class DatabaseService implements LockingSqlExecutor {
   readonly executeBatch = bound(this.statements, 'executeBatch');
   readonly writeColumnarRows = bound(this.statements, 'writeColumnarRows');
   readonly acquireWriteLock = bound(this.lock, 'acquireWriteLock');
-  readonly assertLockConnection = bound(this.lock, 'assertLockConnection');
   /** Runs under the write lock: no other write comes in between. */
   readonly readUnderWriteLock = bound(this.lock, 'withCurrentConnection');
 
@@ -174,7 +154,6 @@ export class DatabaseService implements LockingSqlExecutor {
   // --- Pending changes --------------------------------------------------------------------------
 
   readonly ensurePendingChangesTable = bound(this.queue, 'ensurePendingChangesTable');
-  readonly ensurePendingChangesTableUnlocked = bound(this.queue, 'ensurePendingChangesTableUnlocked');
   readonly enqueueChange = bound(this.queue, 'enqueueChange');
   readonly settleQueuedWrites = bound(this.queue, 'settleQueuedWrites');
   readonly getPendingChanges = bound(this.queue, 'getPendingChanges');
@@ -189,7 +168,6 @@ export class DatabaseService implements LockingSqlExecutor {
   readonly incrementPendingAttempt = bound(this.queue.pushed, 'incrementPendingAttempt');
   readonly getDirtyFields = bound(this.queue, 'getDirtyFields');
   readonly getDirtyFieldsMap = bound(this.queue, 'getDirtyFieldsMap');
-  readonly captureConflictBase = bound(this.queue, 'captureConflictBase');
   readonly getConflictBase = bound(this.queue, 'getConflictBase');
   readonly hasPendingObservationChangesForSession = bound(
     this.queue,
@@ -234,30 +212,13 @@ export class DatabaseService implements LockingSqlExecutor {
     return connectionGenerations.connectionGeneration;
   }
 
-  get releasedConnectionGeneration(): number | null {
-    return connectionGenerations.releasedConnectionGeneration;
-  }
-
   readonly close = bound(this.closer, 'close');
   readonly closeConnection = bound(this.closer, 'closeConnection');
-  readonly forceReset = bound(this.closer, 'forceReset');
-  readonly guardThenClose = bound(this.closer, 'guardThenClose');
   readonly deleteDatabase = bound(this.closer, 'deleteDatabase');
   readonly deleteBundledDatabase = bound(this.closer, 'deleteBundledDatabase');
   readonly closeRemovedAccount = bound(this.closer, 'closeRemovedAccount');
 
-  /** For callers outside this program. */
-  async forceReopen(): Promise<void> {
-    await this.close();
-    await this.initializeFromDownload({ allowDeleteOnFailure: false });
-  }
-
   readonly reopenAfterWorkerLoss = (): Promise<void> => reopenAfterWorkerLoss(this, this.connection);
-
-  /** Callers treat the rejection as a rekey that failed. For callers outside this program. */
-  async rekey(_currentKey: string, _newKey: string): Promise<never> {
-    throw new Error('databaseService.rekey is native-only; web re-seals through resealWebDbKey');
-  }
 
   // --- Slots and custody ------------------------------------------------------------------------
 
@@ -266,22 +227,13 @@ export class DatabaseService implements LockingSqlExecutor {
     return this.openAccountKey() === accountKey ? countDatabaseUnsyncedWork(this) : null;
   }
 
-  readonly countStoredSlot = bound(this.counter, 'countStoredSlot');
   readonly countStoredSlotOrNoKey = bound(this.counter, 'countStoredSlotOrNoKey');
   readonly holdsOnlyLegacyCopy = bound(this.legacy, 'holdsOnlyLegacyCopy');
   readonly readLegacyPlainSlotForCopy = bound(this.legacy, 'readLegacyPlainSlotForCopy');
   readonly noteLegacyPlainSlotCopySent = bound(this.legacy, 'noteLegacyPlainSlotCopySent');
   readonly deleteLegacyPlainSlotIfClean = bound(this.legacy, 'deleteLegacyPlainSlotIfClean');
-  readonly deleteLegacyPlainSlotIfCleanLocked = bound(this.legacy, 'deleteLegacyPlainSlotIfCleanLocked');
   readonly deleteAccountNamedSlotsIfClean = bound(this.removal, 'deleteAccountNamedSlotsIfClean');
-  readonly deleteActiveSlotUnlessOthers = bound(this.removal, 'deleteActiveSlotUnlessOthers');
-  readonly _wipePersistedBytes = bound(this.removal, '_wipePersistedBytes');
-  readonly wipePersistedBytesLocked = bound(this.removal, 'wipePersistedBytesLocked');
-  readonly refuseIfSealedSlotHoldsWork = bound(this.removal, 'refuseIfSealedSlotHoldsWork');
-  readonly workerFilePresent = bound(this.removal, 'workerFilePresent');
 
-  readonly holdOpenLock = bound(this.openHold, 'holdOpenLock');
-  readonly dropOpenLock = bound(this.openHold, 'dropOpenLock');
   readonly isAccountOpenElsewhere = bound(this.openHold, 'isAccountOpenElsewhere');
   readonly claimAccountForTeardown = claimAccountForTeardown;
 }

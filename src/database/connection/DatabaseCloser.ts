@@ -79,13 +79,6 @@ export class DatabaseCloser {
     }
   }
 
-  /** Abandons the connection as it is: nothing is closed and nothing is persisted. */
-  forceReset(): void {
-    this.parts.connection.db = null;
-    this.parts.connection.workerDb = null;
-    this.endGeneration();
-  }
-
   private endGeneration(): void {
     this.parts.queue.reset();
     this.parts.persistence.reset();
