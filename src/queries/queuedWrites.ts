@@ -4,7 +4,7 @@ import type { DbValue } from '../../host/contract';
 import { quoteIdentifier } from '../database/base/quoteIdentifier';
 import type { SqlRow, SqlTransaction } from '../database/base/types';
 import { databaseService } from '../database/databaseService';
-import type { ColumnName, TableName } from '../database/tables/schema/TABLES';
+import type { ColumnName, FieldsOf, TableName } from '../database/tables/schema/TABLES';
 import { PUSH_ORDERED_TABLES } from '../database/tables/syncedTables';
 import { toSqlUtcDateTime } from '../shared/time/dates';
 import { queryParts } from './queryParts';
@@ -12,9 +12,6 @@ import { queryParts } from './queryParts';
 /** A transaction; for a write that stands alone, the database service itself. */
 export type QueuedWriter = SqlTransaction;
 export type RowFields = Record<string, DbValue | undefined>;
-type FieldsOf<Name extends TableName> = Partial<
-  Record<ColumnName<Name> | 'statecode' | 'UpdatedAt', DbValue>
->;
 
 /** People wait for what the server makes of them: its verdict on a session, a note that all have signed. */
 const AWAITED_TABLES: readonly string[] = [

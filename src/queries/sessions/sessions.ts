@@ -4,7 +4,7 @@ import { SESSION_SERVICE_TYPE_CODES } from '../../config/optionSets';
 import { HS_SVC_JOIN, PATIENT_JOINS } from '../../database/base/sessionSqlFragments';
 import type { SqlRunner } from '../../database/base/types';
 import { databaseService } from '../../database/databaseService';
-import type { RecordFields } from '../../database/queue/recordedWrites';
+import type { FieldsOf } from '../../database/tables/schema/TABLES';
 import { logger } from '../../ground/logger/logger';
 import { isTrueLike } from '../../shared/text/lenientBoolean';
 import { sqlCaseMap } from '../../shared/text/sqlText';
@@ -180,12 +180,14 @@ export async function getSessionEditMetadata(sessionId: string): Promise<Session
   };
 }
 
+export type SessionFields = FieldsOf<'kvt_encounterassignment'>;
+
 // --- Writes ---------------------------------------------------------------------------------------
 
 /** The check runs inside the transaction, before anything is written. */
 export function updateEncounterAssignment(
   sessionId: string,
-  fields: RecordFields,
+  fields: SessionFields,
   beforeWrite?: () => void,
 ): Promise<void> {
   return databaseService.updateRecordFields(SESSIONS, sessionId, fields, {
@@ -195,10 +197,22 @@ export function updateEncounterAssignment(
   });
 }
 
+/** As `updateEncounterAssignment`, and has it sent. */
+export async function changeSessionRow(
+  sessionId: string,
+  fields: SessionFields,
+  beforeWrite?: () => void,
+): Promise<void> {
+  await changeAndSend((tx) => {
+    beforeWrite?.();
+    return updateFields(tx, SESSIONS, sessionId, fields);
+  });
+}
+
 /** For what the server already holds: nothing is queued. */
 export function updateEncounterAssignmentLocalOnly(
   sessionId: string,
-  fields: RecordFields,
+  fields: SessionFields,
   db?: SqlRunner,
 ): Promise<void> {
   return databaseService.updateRecordFields(SESSIONS, sessionId, fields, { coerceBooleans: true, db });
@@ -207,7 +221,7 @@ export function updateEncounterAssignmentLocalOnly(
 /** For what the server already holds: nothing is queued. */
 export function updateEncounterLocalOnly(
   encounterId: string,
-  fields: RecordFields,
+  fields: FieldsOf<'msemr_encounter'>,
   db?: SqlRunner,
 ): Promise<void> {
   return databaseService.updateRecordFields('msemr_encounter', encounterId, fields, {

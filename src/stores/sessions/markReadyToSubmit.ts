@@ -1,8 +1,8 @@
 // Marks a session whose data are complete as ready to submit, and has the server validate it.
 import { guardCurrentConnectionGeneration } from '../../database/base/connectionGeneration';
-import type { RecordFields } from '../../database/queue/recordedWrites';
 import { isEvvSession } from '../../queries/sessions/evvSessions';
-import { updateEncounterAssignment } from '../../queries/sessions/sessions';
+import type { SessionFields } from '../../queries/sessions/sessions';
+import { changeSessionRow } from '../../queries/sessions/sessions';
 import {
   deriveSessionStatus,
   presentReadyToSubmitStatus,
@@ -82,7 +82,7 @@ async function write(
   const { id, validationStatus } = session;
   // A visit that is verified by location becomes ready only by its end.
   const keepsStatus = isHeld || (isNotEnded(session) && (await isEvvSession(id)) !== false);
-  const fields: RecordFields = keepsStatus
+  const fields: SessionFields = keepsStatus
     ? {}
     : { statuscode: 'ReadytoSubmit', ...(needsValidation && { kvt_validationstatus: 'Pending' }) };
   if (validationStatus === 'Validating') fields.kvt_validationstatus = 'Pending';

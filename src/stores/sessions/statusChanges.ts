@@ -1,7 +1,6 @@
 // Cancels a session and undoes it. The next sync shows whether the organisation kept the change; if not, the user is told.
 import { guardCurrentConnectionGeneration } from '../../database/base/connectionGeneration';
 import { databaseService } from '../../database/databaseService';
-import type { RecordFields } from '../../database/queue/recordedWrites';
 import { sessionLeftHereKey } from '../../database/tables/InProgressAdoption';
 import { analyticsService } from '../../ground/analytics/analyticsService';
 import { logger } from '../../ground/logger/logger';
@@ -9,6 +8,7 @@ import { refusesCommand } from '../../ground/platform/commandGate';
 import { flowTracker } from '../../ground/reporting/flowTracker';
 import { preferencesStorage } from '../../ground/storage/preferencesStorage';
 import { isSessionRecorded } from '../../queries/sessions/sessionDataState';
+import type { SessionFields } from '../../queries/sessions/sessions';
 import { getAssignmentById } from '../../queries/sessions/sessions';
 import { CLINICAL_FLOW, clinicalFlowKey } from '../../services/sessions/clinicalFlow';
 import { changePeriodInOrder, replannedFields } from '../../services/sessions/editing/sessionPeriod';
@@ -65,7 +65,7 @@ export function rescheduleSession(store: SessionsStore, id: string): void {
 }
 
 /** What was recorded keeps the times at which that was done. */
-async function readReplanned(id: string): Promise<RecordFields> {
+async function readReplanned(id: string): Promise<SessionFields> {
   const session = await getAssignmentById(id);
   return session && !(await isSessionRecorded(id)) ? replannedFields(session) : {};
 }

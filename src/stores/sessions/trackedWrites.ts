@@ -1,8 +1,8 @@
 // Session writes that no screen waits for. Every later read of sessions does.
 import { acquireBusyHold } from '../../database/base/busyHolds';
-import type { RecordFields } from '../../database/queue/recordedWrites';
 import { logger } from '../../ground/logger/logger';
-import { getAssignmentStatusForEncounter, updateEncounterAssignment } from '../../queries/sessions/sessions';
+import type { SessionFields } from '../../queries/sessions/sessions';
+import { changeSessionRow, getAssignmentStatusForEncounter } from '../../queries/sessions/sessions';
 import { trackSessionWrite } from '../../services/sessions/list/readSessionRows';
 import { syncService } from '../../services/sync/syncService';
 import { isValidatingStatus, toAssignmentStatusName } from '../../shared/text/optionLabels';
@@ -21,7 +21,7 @@ export function runTrackedSessionWrite(name: string, write: () => Promise<void>)
 /** The server takes no changes of a session while it validates it: the session then asks to be validated anew. */
 export async function writeStatusChange(
   id: string,
-  fields: RecordFields,
+  fields: SessionFields,
   beforeWrite: () => void,
 ): Promise<void> {
   const row = await getAssignmentStatusForEncounter(id);

@@ -43,6 +43,10 @@ type KeysOf<Columns> = Columns extends unknown ? keyof Columns & string : never;
 /** Besides `id` and what all tables have. */
 export type ColumnName<Name extends TableName> =
   KeysOf<Described<Name>['columns']> | KeysOf<NonNullable<Described<Name>['lastColumns']>>;
+/** What a write gives a row. */
+export type FieldsOf<Name extends TableName> = Partial<
+  Record<ColumnName<Name> | 'id' | 'version' | 'statecode' | 'Deleted' | 'CreatedAt' | 'UpdatedAt', SqlValue>
+>;
 export type TableColumn = {
   [Name in TableName]: readonly [table: Name, column: ColumnName<Name>];
 }[TableName];

@@ -1,7 +1,6 @@
 // How the real times of a session change its scheduled period.
 import { isSameDay } from 'date-fns';
-import type { RecordFields } from '../../../database/queue/recordedWrites';
-import type { EncounterAssignment } from '../../../queries/sessions/sessions';
+import type { EncounterAssignment, SessionFields } from '../../../queries/sessions/sessions';
 import { createSerialQueue } from '../../../shared/calls/createSerialQueue';
 import { toIsoUtc, toSqlUtcDateTime } from '../../../shared/time/dates';
 import { isClosedAssignment } from '../status/sessionStatusRules';
@@ -61,7 +60,11 @@ export function actualEnd({ actualPeriodStart }: EncounterAssignment, endedAt: D
  * Moves the end of the period, and its start where that is another one by now. The times that were scheduled are kept
  * beside them, and the server validates anew.
  */
-export function movedEndFields(session: EncounterAssignment, start: Date | null, newEnd: Date): RecordFields {
+export function movedEndFields(
+  session: EncounterAssignment,
+  start: Date | null,
+  newEnd: Date,
+): SessionFields {
   const isStartMoved = start !== null && start.getTime() !== readDate(session.periodStart)?.getTime();
   const keepsScheduledEnd = (isStartMoved || session.scheduledPeriodStart) && !session.scheduledPeriodEnd;
   return {
@@ -77,7 +80,7 @@ export function movedEndFields(session: EncounterAssignment, start: Date | null,
 }
 
 /** For a session that has to take place anew: its planned times again, and nothing of the run that it had. */
-export function replannedFields(session: EncounterAssignment): RecordFields {
+export function replannedFields(session: EncounterAssignment): SessionFields {
   const { periodStart, periodEnd, scheduledPeriodStart, scheduledPeriodEnd, actualPeriodStart } = session;
   if (!actualPeriodStart) return {};
   // Where somebody has moved the session since, that counts.

@@ -2,7 +2,6 @@
 // it again. The place where a verified visit ended is captured afterwards and never delays the end.
 import { guardCurrentConnectionGeneration } from '../../../database/base/connectionGeneration';
 import { databaseService } from '../../../database/databaseService';
-import type { RecordFields } from '../../../database/queue/recordedWrites';
 import { analyticsService } from '../../../ground/analytics/analyticsService';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import { logger } from '../../../ground/logger/logger';
@@ -10,6 +9,7 @@ import { runEncounterServicesCommand } from '../../../ground/platform/commandGat
 import { getSessionTimingFeatureFlag } from '../../../queries/environmentVariables';
 import { isEvvSession } from '../../../queries/sessions/evvSessions';
 import { assignmentHas1OrMoreObservations } from '../../../queries/sessions/sessionDataState';
+import type { SessionFields } from '../../../queries/sessions/sessions';
 import {
   type EncounterAssignment,
   getEncounterAssignmentById,
@@ -158,7 +158,7 @@ async function end(
   const newEnd = isSameDay ? newPeriodEnd(session, request, start, endedAt, isTimingOn) : null;
   const realEnd = actualEnd(session, endedAt);
 
-  const fields: RecordFields = {
+  const fields: SessionFields = {
     statuscode: status,
     ...((isSameDay || !isEvv) && { kvt_actualperiodend: realEnd && toSqlUtcDateTime(realEnd) }),
     ...(newEnd && movedEndFields(session, start, newEnd)),

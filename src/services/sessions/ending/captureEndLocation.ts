@@ -1,8 +1,9 @@
 // Adds the place where a verified visit ended, after the session has ended on the device. Never rejects: whatever goes
 // wrong, the end that is already written stays.
-import type { RecordFields } from '../../../database/queue/recordedWrites';
+
 import { analyticsService } from '../../../ground/analytics/analyticsService';
 import { logger } from '../../../ground/logger/logger';
+import type { SessionFields } from '../../../queries/sessions/sessions';
 import {
   type EncounterAssignment,
   getEncounterAssignmentById,
@@ -86,7 +87,7 @@ async function capture(ended: EndedSession): Promise<Outcome> {
 
 async function writeEnd(
   ended: EndedSession,
-  coordinates: RecordFields | null,
+  coordinates: SessionFields | null,
   gpsDurationMs: number,
 ): Promise<Outcome> {
   const { sessionId, endedAt, callbacks } = ended;
@@ -95,7 +96,7 @@ async function writeEnd(
   if (!isSameRun(session, ended.startedAt)) return { outcome: 'skipped', reason: 'session_closed' };
   const timing = lateTimingFields(session, ended);
   const realEnd = actualEnd(session, endedAt);
-  const fields: RecordFields = {
+  const fields: SessionFields = {
     kvt_actualperiodend: realEnd && toSqlUtcDateTime(realEnd),
     ...coordinates,
     ...timing,
@@ -117,7 +118,7 @@ async function writeEnd(
     : { outcome: 'failed', reason: 'gps_unavailable', ...details };
 }
 
-async function locate({ isPermissionRefused, callbacks }: EndedSession): Promise<RecordFields | null> {
+async function locate({ isPermissionRefused, callbacks }: EndedSession): Promise<SessionFields | null> {
   try {
     if (isPermissionRefused) throw new Error(LOCATION_PERMISSION_DENIED_MESSAGE);
     const { latitude, longitude } = await deviceLocationService.getCurrentPosition();
@@ -134,7 +135,7 @@ async function locate({ isPermissionRefused, callbacks }: EndedSession): Promise
 }
 
 /** A verified visit lasts as long as it really lasted, also outside its scheduled period. Null when the period stays. */
-function lateTimingFields(session: EncounterAssignment, ended: EndedSession): RecordFields | null {
+function lateTimingFields(session: EncounterAssignment, ended: EndedSession): SessionFields | null {
   const start = visitStart(session);
   const isKept = ended.timingUpdated || !start || ended.endedAt < start;
   return isKept ? null : movedEndFields(session, start, ended.endedAt);

@@ -1,7 +1,6 @@
 // How the real start of a session changes its scheduled period.
 import { addMinutes } from 'date-fns';
-import type { RecordFields } from '../../../database/queue/recordedWrites';
-import type { EncounterAssignment } from '../../../queries/sessions/sessions';
+import type { EncounterAssignment, SessionFields } from '../../../queries/sessions/sessions';
 import { toSqlUtcDateTime } from '../../../shared/time/dates';
 import { readDate } from '../editing/sessionPeriod';
 import { wholeMinutesBetween } from '../editing/sessionTimes';
@@ -14,7 +13,7 @@ export function movedStartFields(
   session: EncounterAssignment,
   startedAt: Date,
   defaultMinutes: number,
-): RecordFields {
+): SessionFields {
   const periodEnd = readDate(session.periodEnd);
   const newEnd =
     periodEnd && startedAt >= periodEnd ? addMinutes(startedAt, session.duration ?? defaultMinutes) : null;

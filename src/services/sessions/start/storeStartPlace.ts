@@ -1,6 +1,7 @@
 // Stores where a verified visit started. With its first place the visit gets its real times; later ones only correct the place.
-import type { RecordFields } from '../../../database/queue/recordedWrites';
+
 import { getSessionTimingFeatureFlag } from '../../../queries/environmentVariables';
+import type { SessionFields } from '../../../queries/sessions/sessions';
 import {
   type EncounterAssignment,
   getAssignmentById,
@@ -39,7 +40,7 @@ export function storeStartPlace({
     if (!isSameRun(session, startedAt)) return false;
     const hasPlace = session.startLatitude !== null || session.startLongitude !== null;
     const isMoved = hasPlace || !startedAt || (await getSessionTimingFeatureFlag());
-    const fields: RecordFields = {
+    const fields: SessionFields = {
       kvt_startlatitude: position.latitude || null,
       kvt_startlongitude: position.longitude || null,
       ...(!isMoved && realTimes(session, startedAt)),
@@ -52,7 +53,7 @@ export function storeStartPlace({
 }
 
 /** A verified visit lasts as long as it really lasted, also when it has ended before its place was found. */
-function realTimes(session: EncounterAssignment, startedAt: Date): RecordFields | null {
+function realTimes(session: EncounterAssignment, startedAt: Date): SessionFields | null {
   // The end has moved the start already, and keeps the scheduled one.
   if (session.scheduledPeriodStart && readDate(session.periodStart)?.getTime() === startedAt.getTime())
     return null;

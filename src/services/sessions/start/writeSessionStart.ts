@@ -1,10 +1,10 @@
 // Writes that a session has started on this device, on the day that it is scheduled for.
 import { isSameDay } from 'date-fns';
 import { databaseService } from '../../../database/databaseService';
-import type { RecordFields } from '../../../database/queue/recordedWrites';
 import { logger } from '../../../ground/logger/logger';
 import { runEncounterServicesCommand } from '../../../ground/platform/commandGate';
 import { getSessionTimingFeatureFlag } from '../../../queries/environmentVariables';
+import type { SessionFields } from '../../../queries/sessions/sessions';
 import {
   type EncounterAssignment,
   getAssignmentById,
@@ -49,7 +49,7 @@ export function writeSessionStart(
     const isTimingOn = await getSessionTimingFeatureFlag();
     const moved = isTimingOn ? movedStartFields(session, startedAt, 0) : null;
     if (moved) logMovedTimes(moved);
-    const fields: RecordFields = {
+    const fields: SessionFields = {
       statuscode: 'InProgress',
       kvt_actualperiodstart: toSqlUtcDateTime(startedAt),
       ...moved,
@@ -66,7 +66,7 @@ export function writeSessionStart(
 }
 
 /** Its places say nothing of this start. */
-function withoutEarlierTry(session: EncounterAssignment): RecordFields {
+function withoutEarlierTry(session: EncounterAssignment): SessionFields {
   const { startLatitude, startLongitude, endLatitude, endLongitude } = session;
   return {
     ...((startLatitude ?? startLongitude) !== null && { kvt_startlatitude: null, kvt_startlongitude: null }),
@@ -74,7 +74,7 @@ function withoutEarlierTry(session: EncounterAssignment): RecordFields {
   };
 }
 
-function logMovedTimes(fields: RecordFields): void {
+function logMovedTimes(fields: SessionFields): void {
   log.note('startSession: ApplyScheduleUpdate moved session timing from scheduled to actual', {
     scheduledPeriodStart: fields.kvt_scheduledperiodstart,
     scheduledPeriodEnd: fields.kvt_scheduledperiodend,

@@ -3,8 +3,8 @@
 import { IN_ID_LIST, idList } from '../../../database/base/idList';
 import type { SqlRunner } from '../../../database/base/types';
 import { databaseService } from '../../../database/databaseService';
-import type { RecordFields } from '../../../database/queue/recordedWrites';
 import { logger } from '../../../ground/logger/logger';
+import type { SessionFields } from '../../../queries/sessions/sessions';
 import { updateEncounterAssignmentLocalOnly } from '../../../queries/sessions/sessions';
 import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
 import { isUsableEtag } from '../../../shared/ids/entityTags';
@@ -67,8 +67,8 @@ export async function writeVerdictsUnlessQueued(
 function verdictFields(
   { validationStatus, declinedReason, version }: ServerStatus,
   local: LocalVerdict | undefined,
-): RecordFields {
-  const fields: RecordFields = { kvt_validationstatus: validationStatus };
+): SessionFields {
+  const fields: SessionFields = { kvt_validationstatus: validationStatus };
   // A reason belongs to the verdict that it came with.
   const isOutdated =
     Boolean(local?.kvt_form_reasondenied) &&
