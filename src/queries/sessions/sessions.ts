@@ -10,6 +10,7 @@ import { isTrueLike } from '../../shared/text/lenientBoolean';
 import { sqlCaseMap } from '../../shared/text/sqlText';
 import { toIsoUtc } from '../../shared/time/dates';
 import { locationDescriptionSql } from '../learners/locations';
+import { changeAndSend, updateFields } from '../queuedWrites';
 
 export interface EncounterAssignment {
   id: string;
@@ -184,7 +185,10 @@ export type SessionFields = FieldsOf<'kvt_encounterassignment'>;
 
 // --- Writes ---------------------------------------------------------------------------------------
 
-/** The check runs inside the transaction, before anything is written. */
+/**
+ * The check runs inside the transaction, before anything is written. The change waits for the next push: for a submit and
+ * the end of a session, which send the session themselves.
+ */
 export function updateEncounterAssignment(
   sessionId: string,
   fields: SessionFields,

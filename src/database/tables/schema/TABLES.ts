@@ -1,5 +1,6 @@
 // Every table of the server that this database keeps. The lists of tables and columns elsewhere are read off here.
 
+import type { SqlValue } from '../../base/types';
 import { ATTESTATION_TABLES } from './attestationTables';
 import { AUTHORIZATION_TABLES } from './authorizationTables';
 import { CARE_TEAM_TABLES } from './careTeamTables';
