@@ -8,6 +8,8 @@ import {
 } from '../../config/clinicalIds';
 import { TA_STEP_MOVE_BACK_CONCEPT_ID } from '../../config/taskAnalysis';
 import type { SqlRow, SqlValue } from '../../database/base/types';
+import { databaseService } from '../../database/databaseService';
+import type { RecordFields } from '../../database/queue/recordedWrites';
 import { featureFlagService } from '../../ground/flags/featureFlagService';
 import { combineGuids } from '../../ground/ids/ids';
 import { getRecordById } from '../records';
@@ -34,7 +36,7 @@ import {
   isExcludedStatus,
   preserveExcludedStatus,
 } from './exclusionStatus';
-import { deleteObservation, insertObservation, MissingPerformerError } from './observations';
+import { deleteObservation, MissingPerformerError, requirePerformerId } from './observations';
 import { mergeValueTextConflict, setObservationIncludeInNarrative } from './observationText';
 
 const clinical = setUpClinicalDb();
@@ -49,9 +51,11 @@ const summaryId = (target: string, session: string) =>
 
 describe('observations', () => {
   it('are written whole with their queue entry, but never without a performer', async () => {
-    await expect(insertObservation('o', { kvt_performer_id: ' ' })).rejects.toThrow(MissingPerformerError);
-    await insertObservation('o', { kvt_performer_id: 'p', kvtemr_valuetext: 'kept?' });
-    await insertObservation('o', { kvt_performer_id: 'p', msemr_valueboolean: true });
+    expect(() => requirePerformerId(' ')).toThrow(MissingPerformerError);
+    const write = (fields: RecordFields) =>
+      databaseService.upsertRecord('msemr_observation', 'o', { id: 'o', ...fields });
+    await write({ kvtemr_valuetext: 'kept?' });
+    await write({ msemr_valueboolean: true });
     expect(await read('o')).toMatchObject({ msemr_valueboolean: 1, kvtemr_valuetext: null });
     expect(await clinical.queued()).toEqual(['insert msemr_observation']);
   });

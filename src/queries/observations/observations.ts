@@ -1,6 +1,5 @@
 // The rows of collected data: a target's observation in a session, its components (trials and other entries), and the
 // answers to the steps of a task analysis. Reads know the older shape too, with an observation of its own per trial.
-import type { DbValue } from '../../../host/contract';
 import { TARGET_DATA_POINT_CODE_IDS } from '../../config/clinicalIds';
 import { IN_ID_LIST, idList } from '../../database/base/idList';
 import type { SqlRow } from '../../database/base/types';
@@ -8,9 +7,7 @@ import { databaseService } from '../../database/databaseService';
 import { combineGuids } from '../../ground/ids/ids';
 import { sqlLowerIn } from '../../shared/text/sqlText';
 import { sqlNormalizedDateTimeExpr } from '../../shared/time/dates';
-import { changeAndSend, deleteRow, inTransaction } from '../queuedWrites';
-
-type Fields = Record<string, DbValue>;
+import { changeAndSend, deleteRow } from '../queuedWrites';
 
 export class MissingPerformerError extends Error {
   override name = 'MissingPerformerError';
@@ -80,29 +77,9 @@ export function requirePerformerId(id: string | null | undefined): string {
   return id;
 }
 
-/** Writes the whole row: a column that is not given loses its value. */
-export async function insertObservation(id: string, fields: Fields): Promise<void> {
-  requirePerformerId(fields.kvt_performer_id as string | null | undefined);
-  await databaseService.upsertRecord('msemr_observation', id, { id, ...fields });
-}
-
-/** Writes the whole row. */
-export function insertObservationComponent(id: string, fields: Fields): Promise<void> {
-  return databaseService.upsertRecord('msemr_observationcomponent', id, { id, ...fields });
-}
-
-/** Writes the whole row. */
-export function insertGoalTargetObservation(id: string, fields: Fields): Promise<void> {
-  return databaseService.upsertRecord('kvt_goaltargetobservation', id, { id, ...fields });
-}
-
 /** Sent at once: colleagues may be reading it. */
 export function deleteObservation(id: string): Promise<void> {
   return changeAndSend((tx) => deleteRow(tx, 'msemr_observation', id));
-}
-
-export function deleteGoalTargetObservation(id: string): Promise<void> {
-  return inTransaction((tx) => deleteRow(tx, 'kvt_goaltargetobservation', id));
 }
 
 // --- Reads for one target -----------------------------------------------------------------------

@@ -11,7 +11,7 @@ import { EVV_BILLING_RULE_ID, isEvvSession, isEvvSessionBatch } from './evvSessi
 import {
   getAssignmentById,
   getAssignmentIdById,
-  getAssignmentStatusCode,
+  getAssignmentStatusForEncounter,
   getSessionEditMetadata,
   getSessionForEdit,
   updateEncounterAssignment,
@@ -54,8 +54,11 @@ describe('the row of a session', () => {
     expect(await clinical.queuedChanges()).toMatchObject([
       { operation: 'update', recordId: id, dirtyFields: '["kvt_startlatitude","kvt_startlongitude"]' },
     ]);
-    expect(await getAssignmentStatusCode(id)).toBe('Submitted');
-    expect([await getAssignmentIdById('gone'), await getAssignmentStatusCode('gone')]).toEqual([null, null]);
+    expect(await getAssignmentStatusForEncounter(id)).toMatchObject({ statuscode: 'Submitted' });
+    expect([await getAssignmentIdById('gone'), await getAssignmentStatusForEncounter('gone')]).toEqual([
+      null,
+      null,
+    ]);
   });
 
   it('fills the form that edits it', async () => {

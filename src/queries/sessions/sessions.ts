@@ -90,8 +90,6 @@ export async function getAssignmentById(sessionId: string): Promise<EncounterAss
   return { ...fields, isTelecare: isTrueLike(telecare) };
 }
 
-export { getAssignmentById as getEncounterAssignmentById };
-
 /** Null when the session is not on this device. */
 export async function getAssignmentIdById(sessionId: string): Promise<string | null> {
   const [session] = await databaseService.executeSql<{ id: string }>(
@@ -99,11 +97,6 @@ export async function getAssignmentIdById(sessionId: string): Promise<string | n
     [sessionId],
   );
   return session?.id ?? null;
-}
-
-/** For callers outside this program. */
-export async function getAssignmentStatusCode(sessionId: string): Promise<string | null> {
-  return (await getAssignmentStatusForEncounter(sessionId))?.statuscode ?? null;
 }
 
 export async function getAssignmentStatusForEncounter(sessionId: string): Promise<AssignmentStatus | null> {

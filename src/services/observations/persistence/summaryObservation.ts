@@ -11,7 +11,7 @@ import { logger } from '../../../ground/logger/logger';
 import { keepExcludedStatusSql } from '../../../queries/observations/exclusionStatus';
 import { requirePerformerId } from '../../../queries/observations/observations';
 import { deleteRow, type QueuedWriter, type RowFields, updateFields } from '../../../queries/queuedWrites';
-import { getEncounterAssignmentById } from '../../../queries/sessions/sessions';
+import { getAssignmentById } from '../../../queries/sessions/sessions';
 import type { SummaryStatus } from '../../../shared/measures/Measure';
 import { observationNoteText, VALUE_TEXT_COLUMN } from '../../../shared/observations/observationNotes';
 import { idsEqual } from '../../../shared/targets/measures';
@@ -169,7 +169,7 @@ export async function moveObservations(
 /** Null when the session has none. Rejects when the database doesn't answer: nothing may guess the time then. */
 export async function resolveSessionStartIso(sessionId: string): Promise<string | null> {
   try {
-    const session = await getEncounterAssignmentById(sessionId);
+    const session = await getAssignmentById(sessionId);
     return toIsoUtc(session?.periodStart) ?? null;
   } catch (error) {
     if (isDatabaseGoneError(error)) throw error;

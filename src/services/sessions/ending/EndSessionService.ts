@@ -12,7 +12,7 @@ import { assignmentHas1OrMoreObservations } from '../../../queries/sessions/sess
 import type { SessionFields } from '../../../queries/sessions/sessions';
 import {
   type EncounterAssignment,
-  getEncounterAssignmentById,
+  getAssignmentById,
   updateEncounterAssignment,
 } from '../../../queries/sessions/sessions';
 import {
@@ -98,7 +98,7 @@ export const EndSessionService = {
 
   /** What ending now would make of the session, when that is the clinician's choice; else null. */
   async previewEarlyEnd(encounterAssignmentId: string): Promise<EarlyEndPreview | null> {
-    const session = await getEncounterAssignmentById(encounterAssignmentId);
+    const session = await getAssignmentById(encounterAssignmentId);
     if (!session) return null;
     const now = floorToMinute(new Date());
     const period = periodOf(session);
@@ -129,7 +129,7 @@ async function end(
   beforeWrite: () => void,
 ): Promise<EndSessionResult> {
   const { encounterAssignmentId: id, isDirectTreatmentSession, hasSessionNote } = request;
-  const session = await getEncounterAssignmentById(id);
+  const session = await getAssignmentById(id);
   if (!session) {
     log.warn(`[EndSessionService] No assignment found for id ${id}`);
     await databaseService.clearInProgressSessionId(id);

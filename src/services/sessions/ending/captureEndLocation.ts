@@ -6,7 +6,7 @@ import { logger } from '../../../ground/logger/logger';
 import type { SessionFields } from '../../../queries/sessions/sessions';
 import {
   type EncounterAssignment,
-  getEncounterAssignmentById,
+  getAssignmentById,
   updateEncounterAssignment,
 } from '../../../queries/sessions/sessions';
 import { isValidatingStatus } from '../../../shared/text/optionLabels';
@@ -91,7 +91,7 @@ async function writeEnd(
   gpsDurationMs: number,
 ): Promise<Outcome> {
   const { sessionId, endedAt, callbacks } = ended;
-  const session = await getEncounterAssignmentById(sessionId);
+  const session = await getAssignmentById(sessionId);
   if (!session) return { outcome: 'skipped', reason: 'assignment_missing' };
   if (!isSameRun(session, ended.startedAt)) return { outcome: 'skipped', reason: 'session_closed' };
   const timing = lateTimingFields(session, ended);
