@@ -7,6 +7,7 @@ import { endSupportSessionForNextPerson } from '../screens/shell/support/useSupp
 import { withAccountLifecycle } from '../services/accounts/accountLifecycle';
 import { connectAccounts } from '../services/accounts/accountParts';
 import { deviceJobsService } from '../services/accounts/deviceJobs/deviceJobsService';
+import { installFrozenWriteRefusal } from '../services/accounts/installFrozenWriteRefusal';
 import { emailDatabaseService } from '../services/accounts/supportCopies/emailDatabaseService';
 import { canUploadDatabaseBytes } from '../services/accounts/supportCopies/supportDbUpload';
 import { bearerHeaders } from '../services/auth/credentials/bearerHeaders';
@@ -118,4 +119,5 @@ export function connectParts(): void {
     clearTimeEditOutcomes,
     clearTrackedSeries,
   });
+  installFrozenWriteRefusal();
 }

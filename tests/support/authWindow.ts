@@ -59,6 +59,7 @@ export async function openAuthWindow() {
     accounts.connectAccounts({ ...accounts.accountParts, ...parts });
   const endSupportSessionForNextPerson = async () => undefined;
   connectAccounts({ ...noSessionState, auth, envPicker, supportSession, endSupportSessionForNextPerson });
+  (await import('../../src/services/accounts/installFrozenWriteRefusal')).installFrozenWriteRefusal();
   const { connectSync } = await import('../../src/services/sync/syncParts');
   const { emailDatabaseService } = await import(
     '../../src/services/accounts/supportCopies/emailDatabaseService'

@@ -1,7 +1,10 @@
-import type { SessionServices } from '../../src/services/accounts/sessionServices';
+import type { AccountParts } from '../../src/services/accounts/accountParts';
 
 /** A device without note drafts and stopwatches. */
-export const noSessionState: SessionServices = {
+export const noSessionState: Omit<
+  AccountParts,
+  'auth' | 'envPicker' | 'supportSession' | 'endSupportSessionForNextPerson'
+> = {
   onlineValidationStatusService: { stop: () => undefined },
   sessionNotePersister: {
     clearAllDrafts: async () => undefined,

@@ -10,6 +10,7 @@ import { isCommandAdmissionClosed, notifyCommandRefused } from '../../ground/pla
 import { deviceStorage } from '../../ground/storage/deviceStorage';
 import { createSerialQueue } from '../../shared/calls/createSerialQueue';
 import { parseStopwatch, serializeStopwatch, stopwatchKeyPrefix } from '../../shared/time/stopwatchFormat';
+import type { SessionLookup } from '../accounts/accountParts';
 import {
   currentWipeGeneration,
   isAccountRemoved,
@@ -18,7 +19,6 @@ import {
 } from '../accounts/records/accountMarks';
 import { freezeState } from '../accounts/records/frozenAccounts';
 import { FROZEN_WRITE_REFUSED_MESSAGE } from '../accounts/records/removedAccess';
-import type { SessionLookup } from '../accounts/sessionServices';
 
 const STOPWATCHES_LOCK = 'brevan-vima.stopwatches';
 

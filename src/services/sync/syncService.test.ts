@@ -1,5 +1,6 @@
 import '../../../tests/support/installedBrowserGlobals';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { syncStandIns } from '../../../tests/support/syncStandIns';
 import { SyncCancelledError } from '../../shared/calls/SyncCancelledError';
 
 const engine = vi.hoisted(() => ({ runSyncCycle: vi.fn(), startPush: vi.fn() }));
@@ -21,6 +22,7 @@ beforeEach(async () => {
   vi.useFakeTimers();
   vi.resetModules();
   ({ syncService } = await import('./syncService'));
+  (await import('./syncParts')).connectSync(syncStandIns);
   ({ databaseService } = await import('../../database/databaseService'));
   ({ emitSyncPhase } = await import('./cycle/syncPhases'));
   vi.spyOn(databaseService, 'isReady').mockReturnValue(true);

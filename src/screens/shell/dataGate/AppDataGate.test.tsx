@@ -2,12 +2,14 @@
 import '../../../../tests/support/installedBrowserGlobals';
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { connectStores } from '../../../../tests/support/connectStores';
 import { DB_UNOPENABLE_KEPT_MESSAGE } from '../../../database/custody/custodyMessages';
 import { databaseService } from '../../../database/databaseService';
 import * as keptData from '../../../services/accounts/supportCopies/keptDataSupport';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { AppDataGate } from './AppDataGate';
 
+connectStores();
 const initial = useAuthStore.getState();
 const open = vi.spyOn(databaseService, 'initializeFromDownload');
 const sendCopy = vi.spyOn(keptData, 'sendKeptDataToSupport');

@@ -10,7 +10,6 @@ import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 import { singleFlight } from '../../../shared/calls/singleFlight';
 import { syncService } from '../../sync/syncService';
 import { runLifecycleStep } from '../accountLifecycle';
-import { installFrozenWriteRefusal } from '../installFrozenWriteRefusal';
 import { clearFreshInstall, getFreshInstallEventId } from '../records/deviceIdentity';
 import { BackupsBeforeWipes } from './BackupsBeforeWipes';
 import { buildJobHeaders, type JobHeaders } from './buildJobHeaders';
@@ -206,5 +205,3 @@ async function recordLeasedForcedWipe(job: DeviceJob): Promise<void> {
     log.warn('device-jobs: could not record a leased forced wipe as owed:', errorMessage(error));
   }
 }
-
-installFrozenWriteRefusal();

@@ -5,8 +5,8 @@ import { databaseService } from '../../../database/databaseService';
 import { getAccountKey } from '../../../ground/environment/environments';
 import { errorMessage } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
+import type { SessionLookup } from '../accountParts';
 import { accountParts } from '../accountParts';
-import type { SessionLookup } from '../sessionServices';
 
 const log = logger.child('DeviceJobs');
 

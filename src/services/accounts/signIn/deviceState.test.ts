@@ -7,6 +7,7 @@ import { secureStorage } from '../../../ground/storage/secureStorage';
 import { useEnvPickerStore } from '../../../stores/auth/useEnvPickerStore';
 import { databaseKeyService } from '../../auth/keys/databaseKeyService';
 import { devicePinService } from '../../auth/unlock/devicePinService';
+import { accountParts, connectAccounts } from '../accountParts';
 import { keysOutsideTeardownProof } from '../leaving/cleanProofs';
 import { accountKeyOfEntry, type DiscoveredAccount } from '../records/accountLists';
 import { writeRemovedMark } from '../records/accountMarks';
@@ -21,6 +22,7 @@ import { deviceHasAnyRecordedName } from './deviceIdentities';
 import { loadStoredAccounts, persistDiscoveredEnvs } from './storedAccounts';
 
 installHostBridges({ database: false });
+connectAccounts({ ...accountParts, envPicker: useEnvPickerStore });
 beforeEach(() => {
   vi.restoreAllMocks();
   preferencesStorage.clearAll();

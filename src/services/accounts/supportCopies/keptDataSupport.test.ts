@@ -9,6 +9,7 @@ import {
   openDatabaseWindow,
 } from '../../../../tests/support/database/databaseWindow';
 import { installWorkerDb, type WorkerDb } from '../../../../tests/support/database/workerDb';
+import { syncStandIns } from '../../../../tests/support/syncStandIns';
 import type { EmailDatabaseOptions } from './emailDatabaseService';
 
 const page = installBrowserGlobals();
@@ -30,8 +31,12 @@ async function reload() {
   email.mockReset().mockResolvedValue(true);
   const { emailDatabaseService } = await import('./emailDatabaseService');
   vi.spyOn(emailDatabaseService, 'emailDatabase').mockImplementation(email);
-  const { syncParts } = await import('../../sync/syncParts');
-  vi.spyOn(syncParts, 'canUploadDatabaseBytes').mockReturnValue(true);
+  const { connectSync } = await import('../../sync/syncParts');
+  connectSync({
+    ...syncStandIns,
+    canUploadDatabaseBytes: () => true,
+    sendSupportCopy: (error, failedPushes, options) => email(error, failedPushes, undefined, options),
+  });
 }
 
 const fileOf = (suffix = '') => path.join(worker.dbDir, window.databaseService.workerDbName() + suffix);

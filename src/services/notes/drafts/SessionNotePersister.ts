@@ -4,9 +4,9 @@ import type { AccountKey } from '../../../config/environmentKeys';
 import { getAccountKey } from '../../../ground/environment/environments';
 import { logger } from '../../../ground/logger/logger';
 import { createSerialQueue, type SerialQueue } from '../../../shared/calls/createSerialQueue';
+import type { SessionLookup } from '../../accounts/accountParts';
 import { isAccountRemoved, wipedSince, withCrossWindowLock } from '../../accounts/records/accountMarks';
 import { isSupportedAccount } from '../../accounts/records/supportSession';
-import type { SessionLookup } from '../../accounts/sessionServices';
 import { formDrafts, reviewDrafts } from './draftEntries';
 import { findOutdatedDrafts } from './findOutdatedDrafts';
 import {

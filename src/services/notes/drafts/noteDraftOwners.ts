@@ -4,7 +4,7 @@ import type { AccountKey } from '../../../config/environmentKeys';
 import { STORAGE_KEYS } from '../../../config/storageKeys';
 import { hashedIdentity } from '../../../ground/ids/hashedIdentity';
 import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
-import type { SessionLookup } from '../../accounts/sessionServices';
+import type { SessionLookup } from '../../accounts/accountParts';
 import { formDrafts, reviewDrafts } from './draftEntries';
 import {
   getRegistry,
