@@ -1,6 +1,5 @@
 // Notices when a target's rules may be met: a session ended, data of an ended session changed, or rules were saved. It
 // waits until the changes pause and then has all of their targets evaluated, one batch after another.
-import { OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
 import { isConnectionGenerationStale } from '../../database/base/connectionGeneration';
 import { IN_ID_LIST, idInAnyCase, idList } from '../../database/base/idList';
 import { databaseService } from '../../database/databaseService';
@@ -13,6 +12,7 @@ import { isPhaseProgressionEnabled } from '../../ground/flags/combinedFlags';
 import { logger } from '../../ground/logger/logger';
 import { isActiveRecordSql } from '../../queries/clinicalSql';
 import { createSerialQueue } from '../../shared/calls/createSerialQueue';
+import { MEASURES } from '../../shared/measures/MEASURES';
 import { endedUnsubmittedSessionSql } from './counting/countedData';
 import { evaluateTargets } from './phaseProgressionEvaluation';
 import { PHASE_CRITERIA_TABLE } from './phases/phaseCriteriaRows';
@@ -34,11 +34,12 @@ interface ChangedTarget {
 
 export const PHASE_PROGRESSION_DEBOUNCE_MS = 2_000;
 
-const TRIGGER_CODES: ReadonlySet<string> = new Set([
-  OBSERVATION_CODE_IDS.DTTGoal,
-  OBSERVATION_CODE_IDS.Prompt,
-  OBSERVATION_CODE_IDS.TaskAnalysis,
-]);
+/** Rules go by the percentage of right answers. */
+const TRIGGER_CODES: ReadonlySet<string> = new Set(
+  Object.values(MEASURES).flatMap(({ unit, observationCodes }) =>
+    unit === 'percent' ? observationCodes : [],
+  ),
+);
 
 const log = logger.child('PhaseProgressionTriggers');
 const evaluationsInTurn = createSerialQueue();

@@ -11,7 +11,7 @@ import { PickerToggleRow } from '../../../components/pickers/PickerToggleRow';
 import { RateCountPicker } from '../../../components/pickers/RateCountPicker';
 import { DURATION_TYPE_UNCONFIGURED_MESSAGE } from '../../../config/measures';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
-import { isDurationDetail } from '../../../services/observations/scores';
+import { measureOf } from '../../../shared/measures/MEASURES';
 import { toDurationMeasureDetail } from '../../../shared/time/durations';
 import { behaviorValueLabel, measureLabel, type ZeroBehaviorRow } from './zeroBehaviorRows';
 
@@ -42,12 +42,10 @@ export const ZeroBehaviorLine = memo(function ZeroBehaviorLine(props: ZeroBehavi
           <Text numberOfLines={2} style={[typography.body, { color: text }]}>
             {row.name}
           </Text>
-          <Text style={[typography.caption1, { color: textSecondary }]}>
-            {measureLabel(row.formOfMeasureDetail)}
-          </Text>
+          <Text style={[typography.caption1, { color: textSecondary }]}>{measureLabel(row)}</Text>
         </View>
         <PickerToggleRow
-          valueLabel={behaviorValueLabel(row.formOfMeasureDetail, row.value, row.ratePeriod)}
+          valueLabel={behaviorValueLabel(row)}
           color={primaryTextStrong}
           expanded={isOpen}
           onToggleExpand={toggle}
@@ -65,11 +63,12 @@ export const ZeroBehaviorLine = memo(function ZeroBehaviorLine(props: ZeroBehavi
 
 function ValuePicker({ row, onChange }: Pick<ZeroBehaviorLineProps, 'row' | 'onChange'>) {
   const palette = usePalette();
-  const { id, formOfMeasureDetail, value } = row;
-  if (formOfMeasureDetail === 'rate_observation_period') {
+  const { id, value } = row;
+  const { entry } = measureOf(row);
+  if (entry === 'period') {
     return <RateCountPicker id={id} count={value} ratePeriod={row.ratePeriod} onSelect={onChange} />;
   }
-  if (!isDurationDetail(formOfMeasureDetail)) return <BehaviorValueWheel row={row} onChange={onChange} />;
+  if (entry !== 'episode') return <BehaviorValueWheel row={row} onChange={onChange} />;
   if (!toDurationMeasureDetail(row.durationType)) {
     return (
       <Text style={[typography.subhead, { color: palette.text }]}>{DURATION_TYPE_UNCONFIGURED_MESSAGE}</Text>

@@ -2,10 +2,10 @@
 
 import { CommandAdmissionClosedError } from '../../../ground/platform/CommandAdmissionClosedError';
 import { commandAdmissionClosedReason, isCommandAdmissionClosed } from '../../../ground/platform/commandGate';
-import { isDurationDetail } from '../../../services/observations/scores';
 import { loadRecordedTarget } from '../../../services/observations/summaries/loadRecordedTarget';
 import { isTarget, type TargetListItem } from '../../../services/observations/TargetListItem';
 import { isUnconfirmedZeroBehavior } from '../../../services/observations/targetRules';
+import { measureOf } from '../../../shared/measures/MEASURES';
 import { useDataCollectionStore } from '../../../stores/observations/useDataCollectionStore';
 import type { ZeroBehaviorRow } from './zeroBehaviorRows';
 
@@ -80,10 +80,9 @@ function findTarget({ id }: ZeroBehaviorRow): TargetListItem {
 }
 
 /** Each count is an entry; of other measures the value is a single one. */
-function entriesOf({ formOfMeasureDetail, value }: ZeroBehaviorRow): number {
-  return isDurationDetail(formOfMeasureDetail) || formOfMeasureDetail === 'rate_observation_period'
-    ? 1
-    : value;
+function entriesOf(row: ZeroBehaviorRow): number {
+  const { entry } = measureOf(row);
+  return entry === 'episode' || entry === 'period' ? 1 : row.value;
 }
 
 function recordValue(row: ZeroBehaviorRow, { totalTrials }: TargetListItem): void {
@@ -93,16 +92,23 @@ function recordValue(row: ZeroBehaviorRow, { totalTrials }: TargetListItem): voi
 }
 
 /** False when it could not be recorded. */
-function recordEntry({ id, formOfMeasureDetail, value, ratePeriod }: ZeroBehaviorRow): boolean {
+function recordEntry(row: ZeroBehaviorRow): boolean {
+  const { id, value, ratePeriod } = row;
   const store = useDataCollectionStore.getState();
-  if (isDurationDetail(formOfMeasureDetail)) {
-    return store.addInlineDurationObservation(id, value * MS_PER_SECOND);
+  switch (measureOf(row).entry) {
+    case 'episode':
+      return store.addInlineDurationObservation(id, value * MS_PER_SECOND);
+    case 'period':
+      return store.addInlineRateOpObservation(id, value, PERIOD_MS[ratePeriod]);
+    // Nothing that a behavior does is right or wrong: it is counted.
+    case 'trial':
+    case 'promptedTrial':
+    case 'steps':
+    case 'choices':
+    case 'event':
+      store.addInlineCountObservation(id);
+      return true;
   }
-  if (formOfMeasureDetail === 'rate_observation_period') {
-    return store.addInlineRateOpObservation(id, value, PERIOD_MS[ratePeriod]);
-  }
-  store.addInlineCountObservation(id);
-  return true;
 }
 
 /** What the list shows may still have to be taken back. */

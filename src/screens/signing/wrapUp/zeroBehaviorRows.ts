@@ -1,10 +1,10 @@
 // The behaviours on which nothing was recorded, each with the value that the clinician gives it now.
 
-import { isDurationDetail } from '../../../services/observations/scores';
 import type { TargetListItem } from '../../../services/observations/TargetListItem';
 import { isUnconfirmedZeroBehavior } from '../../../services/observations/targetRules';
+import { measureOf } from '../../../shared/measures/MEASURES';
 import { type RatePeriod, rateUnitLabel } from '../../../shared/targets/rates';
-import { formatDuration } from '../../../shared/time/durations';
+import { formatDuration, isTotalDurationType } from '../../../shared/time/durations';
 
 export interface ZeroBehaviorRow
   extends Pick<TargetListItem, 'id' | 'name' | 'formOfMeasureDetail' | 'durationType'> {
@@ -13,22 +13,27 @@ export interface ZeroBehaviorRow
   readonly ratePeriod: RatePeriod;
 }
 
-type MeasureKey = ZeroBehaviorRow['formOfMeasureDetail'];
+type MeasuredBehavior = Pick<ZeroBehaviorRow, 'formOfMeasureDetail'>;
 
-const MEASURE_LABELS: Partial<Record<MeasureKey, string>> = {
-  duration_average: 'Average Duration',
-  duration_total: 'Total Duration',
-  rate_observation_period: 'Average Rate',
-  // Its value is stored as that many occurrences, however long the session was.
-  rate_session_duration: 'Total Count (Rate)',
-};
+export function measureLabel(behavior: MeasuredBehavior): string {
+  const { entry, unit } = measureOf(behavior);
+  switch (unit) {
+    case 'duration':
+      return isTotalDurationType(behavior.formOfMeasureDetail) ? 'Total Duration' : 'Average Duration';
+    case 'rate':
+      // Over a whole session, its value is stored as that many occurrences, however long the session was.
+      return entry === 'event' ? 'Total Count (Rate)' : 'Average Rate';
+    case 'percent':
+    case 'count':
+    case null:
+      return 'Total Count';
+  }
+}
 
-export const measureLabel = (measure: MeasureKey): string => MEASURE_LABELS[measure] ?? 'Total Count';
-
-export function behaviorValueLabel(measure: MeasureKey, value: number, ratePeriod: RatePeriod): string {
-  if (isDurationDetail(measure)) return formatDuration(value);
-  if (measure === 'rate_observation_period') return `${value} ${rateUnitLabel(ratePeriod, 'lower')}`;
-  return String(value);
+export function behaviorValueLabel(row: ZeroBehaviorRow): string {
+  const { entry } = measureOf(row);
+  if (entry === 'episode') return formatDuration(row.value);
+  return entry === 'period' ? `${row.value} ${rateUnitLabel(row.ratePeriod, 'lower')}` : String(row.value);
 }
 
 /** As long as the same behaviours lack data, the values that were given stay. */

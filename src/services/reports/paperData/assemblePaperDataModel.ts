@@ -1,6 +1,8 @@
 // Puts a learner's targets and behaviours on a sheet: in its order, each in the form in which its data are written down.
 import type { SessionBehaviorTarget, SessionSkillTarget } from '../../../queries/sessions/sessionTargets';
 import type { TargetStep } from '../../../queries/targets/targetDetails';
+import { measureFormOfCode } from '../../../shared/measures/MEASURES';
+import type { MeasureForm } from '../../../shared/measures/Measure';
 import type { PaperDataModel, PaperPromptTarget, PaperTargetGroup } from './paperDataModel';
 import {
   paperDataPriorityCode,
@@ -21,10 +23,12 @@ export interface PaperDataContent {
   readonly steps: readonly TargetStep[];
 }
 
-/** Forms of measure, as names and as older option codes. */
-const TASK_ANALYSIS_FORMS = ['taskanalysis', '862590005'];
-const TRIAL_FORMS = ['dtt', '862590004'];
-const PROMPT_FORMS = ['prompt', '862590002'];
+/** The older option codes of forms that aren't written down as counts. */
+const OLDER_CODES = new Map<string | null, MeasureForm>([
+  ['862590002', 'prompt'],
+  ['862590004', 'dtt'],
+  ['862590005', 'taskAnalysis'],
+]);
 
 export function assemblePaperDataModel(content: PaperDataContent): PaperDataModel {
   const generatedAt = content.generatedAt.toISOString();
@@ -63,16 +67,29 @@ export function learnerInitials(name: string): string {
   return ends.map((part) => (part ?? '').charAt(0).toUpperCase()).join('');
 }
 
-export const isTaskAnalysis = ({ fomCode }: Pick<SessionSkillTarget, 'fomCode'>): boolean =>
-  TASK_ANALYSIS_FORMS.includes((fomCode ?? '').toLowerCase());
+const formOf = ({ fomCode }: Pick<SessionSkillTarget, 'fomCode'>): MeasureForm | undefined =>
+  measureFormOfCode(fomCode) ?? OLDER_CODES.get(fomCode);
+
+export const isTaskAnalysis = (skill: Pick<SessionSkillTarget, 'fomCode'>): boolean =>
+  formOf(skill) === 'taskAnalysis';
 
 type WrittenForm = 'trials' | 'prompts' | 'steps' | 'count';
 
 function writtenForm(skill: SessionSkillTarget): WrittenForm {
-  const form = (skill.fomCode ?? '').toLowerCase();
-  if (isTaskAnalysis(skill)) return 'steps';
-  if (TRIAL_FORMS.includes(form)) return skill.isPromptingTarget > 0 ? 'prompts' : 'trials';
-  return PROMPT_FORMS.includes(form) ? 'prompts' : 'count';
+  switch (formOf(skill)) {
+    case 'taskAnalysis':
+      return 'steps';
+    case 'dtt':
+      return skill.isPromptingTarget > 0 ? 'prompts' : 'trials';
+    case 'prompt':
+      return 'prompts';
+    case 'count':
+    case 'duration':
+    case 'rate':
+    case 'abc':
+    case undefined:
+      return 'count';
+  }
 }
 
 const statusOf = ({ latestStatus, achievementStatusId }: SessionSkillTarget) =>

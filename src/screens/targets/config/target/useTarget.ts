@@ -16,6 +16,7 @@ import type { StudentsParams } from '../../../../routes/routes';
 import { subscribeDataPointReverts } from '../../../../services/sync/status/syncNotices';
 import { loadPhaseProgressionConfig } from '../../../../services/targets/phases/phaseRuleStorage';
 import { loadStepRules } from '../../../../services/targets/steps/stepRuleStorage';
+import { fieldVisibilityForMeasureType } from '../../../../shared/targets/measureFields';
 import { idsEqual } from '../../../../shared/targets/measures';
 import { useAuthStore } from '../../../../stores/auth/useAuthStore';
 import type { CarePlanNavigation } from '../../../carePlan/CarePlanNavigation';
@@ -85,6 +86,7 @@ async function readTarget(targetId: string, readerId: string | null): Promise<Lo
     loadStepRules(targetId),
   ]);
   if (!form) return null;
-  const graph = form.formOfMeasure === 'TaskAnalysis' ? await loadTaskAnalysisGraphData(targetId) : null;
+  const { showSteps } = fieldVisibilityForMeasureType(form.formOfMeasure);
+  const graph = showSteps ? await loadTaskAnalysisGraphData(targetId) : null;
   return { form, historyItems, progression, stepRules, graph };
 }

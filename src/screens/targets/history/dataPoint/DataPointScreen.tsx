@@ -39,7 +39,6 @@ export function DataPointScreen({ name, kind }: DataPointScreenProps) {
   return (
     <DataPointView
       title={title}
-      kind={kind}
       loaded={{ ...value, dataPoint }}
       onEdit={canBeEdited ? () => setIsEditMode(true) : null}
       reload={loaded.reload}

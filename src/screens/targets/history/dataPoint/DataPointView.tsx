@@ -11,7 +11,6 @@ import { EDGE_TO_EDGE } from '../../../../ground/theme/edgeToEdge';
 import { spacing } from '../../../../ground/theme/themeTokens';
 import { scoreDisplayOf } from '../../../../queries/targets/historyItem';
 import type { DataPoint } from '../../../../services/observations/manualEntries/loadDataPoint';
-import type { RecordedForm } from '../../../../shared/measures/Measure';
 import { ConfigurationRow } from '../../../behaviors/configuration/ConfigurationRow';
 import { BreadcrumbTitle } from '../../config/header/BreadcrumbTitle';
 import { ExclusionSection } from './ExclusionSection';
@@ -21,14 +20,13 @@ import { type LoadedDataPoint, useDataPointParams } from './useDataPoint';
 
 interface DataPointViewProps {
   readonly title: string;
-  readonly kind: RecordedForm;
   readonly loaded: LoadedDataPoint & { readonly dataPoint: DataPoint };
   /** Null for a data point that can't be edited here. */
   readonly onEdit: (() => void) | null;
   readonly reload: () => Promise<void>;
 }
 
-export function DataPointView({ title, kind, loaded, onEdit, reload }: DataPointViewProps) {
+export function DataPointView({ title, loaded, onEdit, reload }: DataPointViewProps) {
   const { target, dataPoint, form } = loaded;
   const { patientName = form.patientName } = useDataPointParams();
   const { goBack } = useNavigation();
@@ -54,7 +52,7 @@ export function DataPointView({ title, kind, loaded, onEdit, reload }: DataPoint
           <ConfigurationRow label="Recorded by" value={dataPoint.performerName ?? '—'} valueFlex />
           {score ? <ConfigurationRow label="Score" value={score} valueColor={palette.text} /> : null}
         </GroupedList>
-        <RecordedValues kind={kind} target={target} dataPoint={dataPoint} />
+        <RecordedValues target={target} dataPoint={dataPoint} />
         <SessionNote dataPoint={dataPoint} reload={reload} />
         {featureFlagService.isEnabled('enableClinicalDataExclusion') ? (
           <ExclusionSection dataPoint={dataPoint} reload={reload} />

@@ -6,7 +6,8 @@ import { spacing } from '../../../../ground/theme/themeTokens';
 import type { DataPoint } from '../../../../services/observations/manualEntries/loadDataPoint';
 import type { ObservationComponent } from '../../../../services/observations/scores';
 import type { TargetListItem } from '../../../../services/observations/TargetListItem';
-import type { RecordedForm } from '../../../../shared/measures/Measure';
+import type { EntryKind } from '../../../../shared/measures/entries';
+import { measureOf } from '../../../../shared/measures/MEASURES';
 import { formatDurationMs } from '../../../../shared/time/durations';
 import { ConfigurationRow } from '../../../behaviors/configuration/ConfigurationRow';
 import { FormSection } from '../../../behaviors/configuration/FormSection';
@@ -14,16 +15,16 @@ import { TaskAnalysisTrialCard } from '../../../observations/taskAnalysis/TaskAn
 import { MethodLine } from './MethodLine';
 
 interface RecordedValuesProps {
-  readonly kind: RecordedForm;
   readonly target: TargetListItem;
   readonly dataPoint: DataPoint;
 }
 
 export function RecordedValues(props: RecordedValuesProps) {
-  const { kind, dataPoint } = props;
-  if (kind === 'taskAnalysis') return <RecordedTrials {...props} />;
-  // Each entry of a count is one, whatever else it holds.
-  if (dataPoint.entries.length === 0 || kind === 'count') return null;
+  const { target, dataPoint } = props;
+  const { entry: kind } = measureOf(target);
+  if (kind === 'steps') return <RecordedTrials {...props} />;
+  // Each event is one, whatever else its entry holds.
+  if (dataPoint.entries.length === 0 || kind === 'event') return null;
   const noun = nounOf(kind, dataPoint.entries);
   return (
     <FormSection title={`${noun.toUpperCase()}S`}>
@@ -35,22 +36,25 @@ export function RecordedValues(props: RecordedValuesProps) {
 }
 
 /** A rate over the whole session counts single occurrences, which last no time. */
-function nounOf(kind: RecordedForm, entries: readonly ObservationComponent[]): string {
-  if (kind === 'rate' && entries.some(({ durationMs }) => durationMs)) return 'Period';
-  return kind === 'rate' || kind === 'duration' ? 'Occurrence' : 'Trial';
+function nounOf(kind: EntryKind, entries: readonly ObservationComponent[]): string {
+  if (kind === 'period' && entries.some(({ durationMs }) => durationMs)) return 'Period';
+  return kind === 'period' || kind === 'episode' ? 'Occurrence' : 'Trial';
 }
 
-function entryText(kind: RecordedForm, entry: ObservationComponent): string {
+function entryText(kind: EntryKind, entry: ObservationComponent): string {
   switch (kind) {
-    case 'prompt':
+    case 'promptedTrial':
       return entry.promptLevelName ?? (entry.isCorrect ? 'Correct' : 'Incorrect');
-    case 'duration':
+    case 'episode':
       return formatDurationMs(entry.durationMs);
-    case 'rate':
+    case 'period':
       return entry.durationMs
         ? `${entry.value ?? 0} in ${formatDurationMs(entry.durationMs)}`
         : formatTime(entry.timestamp);
-    default:
+    case 'trial':
+    case 'steps':
+    case 'event':
+    case 'choices':
       return entry.isCorrect ? 'Yes' : 'No';
   }
 }

@@ -1,7 +1,10 @@
 // The values of a data point while it is entered: single trials or episodes, or one number.
+import type { ComponentType } from 'react';
 import { NumberStepper } from '../../../../components/fields/NumberStepper';
 import { usePalette } from '../../../../components/hooks/usePalette';
 import type { ObservationComponent } from '../../../../services/observations/scores';
+import type { EntryKind } from '../../../../shared/measures/entries';
+import { measureOf } from '../../../../shared/measures/MEASURES';
 import { rateUnitLabel } from '../../../../shared/targets/rates';
 import { FormSection } from '../../../behaviors/configuration/FormSection';
 import { useExpandedField } from '../../../behaviors/configuration/useExpandedField';
@@ -12,32 +15,34 @@ import { TrialsEditor } from './TrialsEditor';
 
 const MAX_COUNT = 999;
 
+const EDITORS: Readonly<Record<EntryKind, ComponentType<ValuesEditorProps>>> = {
+  trial: TrialEditor,
+  promptedTrial: PromptEntries,
+  steps: StepTrialsEditor,
+  episode: DurationEntries,
+  period: RateEditor,
+  event: CountEditor,
+  // Such a target has no data points of this kind.
+  choices: () => null,
+};
+
 export function ValuesEditor(props: ValuesEditorProps) {
-  const { target, values, onChange } = props;
-  switch (target.formOfMeasure) {
-    case 'dtt':
-      return <DttEditor {...props} />;
-    case 'prompt':
-      return <PromptEntries {...props} />;
-    case 'taskAnalysis':
-      return (
-        <TrialsEditor
-          target={target}
-          trials={values.trials}
-          onChange={(trials) => onChange({ ...values, trials })}
-        />
-      );
-    case 'duration':
-      return <DurationEntries {...props} />;
-    case 'rate':
-      return <RateEditor {...props} />;
-    default:
-      return <CountEditor {...props} />;
-  }
+  const Editor = EDITORS[measureOf(props.target).entry];
+  return <Editor {...props} />;
+}
+
+function StepTrialsEditor({ target, values, onChange }: ValuesEditorProps) {
+  return (
+    <TrialsEditor
+      target={target}
+      trials={values.trials}
+      onChange={(trials) => onChange({ ...values, trials })}
+    />
+  );
 }
 
 /** The percentage alone serves where the trials aren't known one by one. */
-function DttEditor(props: ValuesEditorProps) {
+function TrialEditor(props: ValuesEditorProps) {
   const { values, onChange } = props;
   const palette = usePalette();
   const field = useExpandedField();
