@@ -1,30 +1,29 @@
 // The columns that a push leaves out or sends in a special form. Tables and columns are given in lower case.
 
 import { isUsableEtag, normalizeEtag } from '../../shared/ids/entityTags';
-import { columnsOf, columnsWhere, TABLES, tablesWhere } from './schema/TABLES';
-import { BOOKKEEPING_COLUMNS, type Column } from './schema/table';
+import { columnNamesWhere, columnsWhere, EVERY_COLUMN, tablesWhere } from './schema/TABLES';
 
 type ColumnsByTable = Readonly<Record<string, ReadonlySet<string>>>;
 type MaybeName = string | null | undefined;
 
-const ALL_COLUMNS = [BOOKKEEPING_COLUMNS, ...TABLES.map(columnsOf)].flat();
-
 /** Older copies of a database have columns that nobody describes any more. */
 export const NON_PUSHED_COLUMNS: ReadonlySet<string> = new Set([
-  ...namesWhere(({ sent }) => sent === 'never'),
+  ...columnNamesWhere(({ sent }) => sent === 'never'),
   'commenteditedat',
 ]);
 
 /** Sent as true or false when the stored value reads as one. */
-export const BOOLEAN_COLUMNS: ReadonlySet<string> = namesWhere(({ type }) => type === 'BOOLEAN');
+export const BOOLEAN_COLUMNS: ReadonlySet<string> = columnNamesWhere(({ type }) => type === 'BOOLEAN');
 
 /** Sent as the code of the stored label; other option-set columns go out as labels. */
-export const NUMERIC_OPTION_SET_COLUMNS: ReadonlySet<string> = namesWhere(({ sentAsCode }) => sentAsCode);
+export const NUMERIC_OPTION_SET_COLUMNS: ReadonlySet<string> = columnNamesWhere(
+  ({ sentAsCode }) => sentAsCode,
+);
 
 /** By lifecycle column: the stored value in lower case and what the server takes for it. */
 export const LIFECYCLE_VALUE_ALIASES: Readonly<Record<string, Readonly<Record<string, string>>>> =
   Object.fromEntries(
-    ALL_COLUMNS.flatMap(([name, { sentFor }]) => (sentFor ? [[name.toLowerCase(), sentFor]] : [])),
+    EVERY_COLUMN.flatMap(([name, { sentFor }]) => (sentFor ? [[name.toLowerCase(), sentFor]] : [])),
   );
 
 const JSON_VALUE_COLUMNS = columnsWhere(({ sentEmpty }) => sentEmpty === 'always');
@@ -67,9 +66,4 @@ export const isObservationValueColumn = (table: MaybeName, column: string): bool
 
 function has(columns: ColumnsByTable, table: MaybeName, column: string): boolean {
   return table != null && (columns[table]?.has(column) ?? false);
-}
-
-/** In any table, in lower case. */
-function namesWhere(holds: (column: Column) => unknown): ReadonlySet<string> {
-  return new Set(ALL_COLUMNS.flatMap(([name, column]) => (holds(column) ? name.toLowerCase() : [])));
 }

@@ -15,7 +15,7 @@ import { PERSON_TABLES } from './personTables';
 import { PHASE_RULE_TABLES } from './phaseRuleTables';
 import { PROMPT_LEVEL_TABLES } from './promptLevelTables';
 import { SESSION_TABLES } from './sessionTables';
-import type { Column, Table } from './table';
+import { BOOKKEEPING_COLUMNS, type Column, type Table } from './table';
 import { TARGET_LIBRARY_TABLES } from './targetLibraryTables';
 import { TARGET_TABLES } from './targetTables';
 
@@ -77,3 +77,12 @@ export const columnsWhere = (
     const names = columnsOf(table).flatMap(([name, column]) => (holds(column) ? name.toLowerCase() : []));
     return names.length > 0 ? new Set(names) : undefined;
   });
+
+export const EVERY_COLUMN: readonly [name: string, column: Column][] = [
+  ...BOOKKEEPING_COLUMNS,
+  ...TABLES.flatMap(columnsOf),
+];
+
+/** Of any table, in lower case: some rules go by the column's name alone. */
+export const columnNamesWhere = (holds: (column: Column) => unknown): ReadonlySet<string> =>
+  new Set(EVERY_COLUMN.flatMap(([name, column]) => (holds(column) ? name.toLowerCase() : [])));

@@ -15,6 +15,8 @@ export interface Column<Named extends string = string> extends ColumnRules {
 }
 
 interface ColumnRules {
+  /** What is lost with a value: the result of a trial, or something else that treatment goes by. */
+  holds?: 'trialValue' | 'clinical';
   /** The name of the index over the column. */
   index?: string;
   /** The migration that gives it to databases of earlier versions. */
@@ -138,5 +140,5 @@ export const BOOKKEEPING_COLUMNS: readonly [name: string, column: Column<never>]
   ['CreatedAt', dateTime({ sent: 'never' })],
   ['UpdatedAt', dateTime({ sent: 'never' })],
   ['Deleted', boolean({ sent: 'never' })],
-  ['statecode', option(STATE_CODES)],
+  ['statecode', option(STATE_CODES, { holds: 'clinical' })],
 ];

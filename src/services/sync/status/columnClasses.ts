@@ -1,56 +1,14 @@
 // Sorts the columns that conflicts touch by what they hold, so that counters can tell lost trial data from the rest
 // without naming values.
 
+import { columnNamesWhere } from '../../../database/tables/schema/TABLES';
+
 export type ColumnClass = 'trial_value' | 'clinical' | 'other';
 
 const MAX_SUMMARY_LENGTH = 180;
 
-const TRIAL_VALUE_COLUMNS: ReadonlySet<string> = new Set([
-  'msemr_valuerationumeratorvalue',
-  'msemr_valueratiodenominatorvalue',
-  'msemr_valuerationumerator',
-  'msemr_valueratiodenominator',
-  'msemr_valuequantityvalue',
-  'msemr_valuetypequantityvalue',
-  'kvtemr_valueinteger',
-  'msemr_valueboolean',
-  'msemr_valuerangehighlimit',
-  'msemr_valuerangelowlimit',
-  'msemr_valuecodeableconcept_id',
-  'kvt_valuecodeableconcept_id',
-  'kvt_componentresponse_id',
-  'kvt_promptlevel_id',
-]);
-
-const CLINICAL_COLUMNS: ReadonlySet<string> = new Set([
-  'kvt_valuejson',
-  'kvtemr_valuetext',
-  'msemr_valuestring',
-  'msemr_comment',
-  'statuscode',
-  'statecode',
-  'msemr_status',
-  'kvt_validationstatus',
-  'kvt_cancellationreason',
-  'kvt_form_reasondenied',
-  'kvt_submittedon',
-  'msemr_periodstart',
-  'kvtemr_periodend',
-  'kvtemr_duration',
-  'kvt_periodstart',
-  'kvt_periodend',
-  'kvt_scheduledperiodstart',
-  'kvt_scheduledperiodend',
-  'kvt_actualperiodstart',
-  'kvt_actualperiodend',
-  'kvt_duration',
-  'msemr_effectivetypedatetime',
-  'msemr_valuedatetime',
-  'msemr_valuedatetype',
-  'msemr_valueperiodstartdate',
-  'msemr_valueperiodenddate',
-  'kvt_datetime',
-]);
+const TRIAL_VALUE_COLUMNS = columnNamesWhere(({ holds }) => holds === 'trialValue');
+const CLINICAL_COLUMNS = columnNamesWhere(({ holds }) => holds === 'clinical');
 
 export function columnClassOf(column: string): ColumnClass {
   const name = column.toLowerCase();
