@@ -17,13 +17,12 @@ import { PlannerStatistics } from './connection/PlannerStatistics';
 import { reopenAfterWorkerLoss } from './connection/reopenAfterWorkerLoss';
 import { runSchemaMigrations } from './connection/runSchemaMigrations';
 import { Statements } from './connection/Statements';
-import { claimAccountForTeardown, OpenAccountHold, onAccountRemovedElsewhere } from './custody/accountLocks';
+import { OpenAccountHold, onAccountRemovedElsewhere } from './custody/accountLocks';
 import { LegacySlots } from './custody/LegacySlots';
 import { type OldCopyHandle, openOldCopy } from './custody/oldCopySession';
 import { SlotRemoval } from './custody/SlotRemoval';
 import { StoredSlotCounter } from './custody/StoredSlotCounter';
 import { countDatabaseUnsyncedWork } from './custody/unsyncedWork';
-import { isDownloadedDatabaseCorrupted } from './files/isDownloadedDatabaseCorrupted';
 import { SealKeys } from './files/SealKeys';
 import { ServerImageKeys } from './files/ServerImageKeys';
 import { onWorkerLost } from './files/workerPort';
@@ -191,10 +190,9 @@ export class DatabaseService implements LockingSqlExecutor {
 
   /** The key that seals the in-memory database; an empty text forgets it. */
   setSessionDatabaseKey(key: string): void {
-    if (this.keys.setSessionDatabaseKey(key) && this.connection.db) this.schedulePersist();
+    if (this.keys.setSessionDatabaseKey(key) && this.connection.db) this.persistence.schedulePersist();
   }
 
-  readonly schedulePersist = bound(this.persistence, 'schedulePersist');
   readonly persistNow = bound(this.persistence, 'persistNow');
   readonly setEnvServerDatabaseKey = bound(this.serverKeys, 'setEnvServerDatabaseKey');
   readonly clearEnvServerDatabaseKey = bound(this.serverKeys, 'clearEnvServerDatabaseKey');
@@ -203,8 +201,6 @@ export class DatabaseService implements LockingSqlExecutor {
   openLegacySlotForOldCopyPush(): Promise<OldCopyHandle | 'absent' | null> {
     return openOldCopy(this.keys);
   }
-
-  readonly isDownloadedDatabaseCorrupted = isDownloadedDatabaseCorrupted;
 
   // --- Closing and deleting ---------------------------------------------------------------------
 
@@ -235,7 +231,6 @@ export class DatabaseService implements LockingSqlExecutor {
   readonly deleteAccountNamedSlotsIfClean = bound(this.removal, 'deleteAccountNamedSlotsIfClean');
 
   readonly isAccountOpenElsewhere = bound(this.openHold, 'isAccountOpenElsewhere');
-  readonly claimAccountForTeardown = claimAccountForTeardown;
 }
 
 export const databaseService = new DatabaseService();

@@ -2,6 +2,7 @@
 // the server, or may belong to somebody else; only a forced one does not.
 
 import { STORAGE_KEYS } from '../../../config/storageKeys';
+import { claimAccountForTeardown } from '../../../database/custody/accountLocks';
 import { databaseService } from '../../../database/databaseService';
 import { getAccountKey } from '../../../ground/environment/environments';
 import { hashedIdentity } from '../../../ground/ids/hashedIdentity';
@@ -81,7 +82,7 @@ export async function runWipeJob(job: DeviceJob): Promise<DeviceJobResult> {
     owner: entry ? entryOwnerEmail(entry) : '',
   };
   if (wipe.isForced) await recordForcedWipe(wipe);
-  const releaseClaim = databaseService.claimAccountForTeardown(accountKey, { closeOthers: wipe.isForced });
+  const releaseClaim = claimAccountForTeardown(accountKey, { closeOthers: wipe.isForced });
   try {
     if (wipe.isOpen && (await mayHoldUnsyncedWork(wipe))) return WAITING_FOR_UPLOAD;
     return await (wipe.isOpen ? wipeOpenAccount(wipe) : wipeAccount(wipe));

@@ -3,7 +3,7 @@
 
 import { isDatabaseFailureCode } from '../../../database/base/openFailures';
 import { ANOTHER_ACCOUNT_DATA_KEPT_MESSAGE } from '../../../database/custody/custodyMessages';
-import { databaseService } from '../../../database/databaseService';
+import { isDownloadedDatabaseCorrupted } from '../../../database/files/isDownloadedDatabaseCorrupted';
 import { errorText } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
 import { markPinMode } from '../../../services/accounts/opening/accountKeys';
@@ -74,7 +74,7 @@ async function judgeFailure(login: PinLogin, error: unknown): Promise<SplitOpenO
     );
     return 'corrupt-key';
   }
-  if (await databaseService.isDownloadedDatabaseCorrupted()) {
+  if (await isDownloadedDatabaseCorrupted()) {
     log.warn(
       `loginWithPin: downloaded DB is corrupted (${message}) — re-downloading without penalising the PIN attempt`,
     );

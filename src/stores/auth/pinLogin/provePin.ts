@@ -7,7 +7,7 @@ import {
   getDbOpenTimeoutStreak,
 } from '../../../database/base/dbOpenTimeoutStreak';
 import { ANOTHER_ACCOUNT_DATA_KEPT_MESSAGE } from '../../../database/custody/custodyMessages';
-import { databaseService } from '../../../database/databaseService';
+import { isDownloadedDatabaseCorrupted } from '../../../database/files/isDownloadedDatabaseCorrupted';
 import { logger } from '../../../ground/logger/logger';
 import { secureStorage } from '../../../ground/storage/secureStorage';
 import {
@@ -98,7 +98,7 @@ async function leaveForPicker(login: PinLogin, outcome: string): Promise<void> {
 }
 
 async function judgeRejectedKey(login: PinLogin): Promise<boolean> {
-  if (!(await databaseService.isDownloadedDatabaseCorrupted())) {
+  if (!(await isDownloadedDatabaseCorrupted())) {
     await login.countWrongPin();
     return false;
   }
