@@ -4,6 +4,7 @@
 import type { OptionalRatePeriod } from '../targets/rates';
 import type { AnyDurationType } from '../time/durations';
 import type { EntryKind, EntryValues, StoredSum, StoredValues, TrialTotals } from './entries';
+import type { MeasureFieldVisibility, TargetConfigField } from './targetFields';
 
 /** What one target's data points hold. */
 export type MeasureKind =
@@ -55,6 +56,10 @@ export interface FormOfMeasure {
   readonly unit: MeasureUnit | null;
   /** Of an objective, in the order in which they are written. Null when only skills are measured so. */
   readonly objectiveSettings: readonly ObjectiveSetting[] | null;
+  /** What the screens of a skill target show. Null when only behaviors are measured so. */
+  readonly targetFields: MeasureFieldVisibility | null;
+  /** What a skill target needs before data can be taken, in the order in which it is asked for. */
+  neededFields(durationType: number | null | undefined): TargetConfigField[];
 }
 
 export interface Measure extends FormOfMeasure {

@@ -8,6 +8,8 @@ export const abcObservation: Measure = {
   form: 'abc',
   unit: null,
   objectiveSettings: [],
+  targetFields: null,
+  neededFields: () => [],
   label: ABC_OBSERVATION_OBJECTIVE_NAME,
   storedCodes: [ABC_OBSERVATION_FOM_CODE],
   isMeantBy: () => true,

@@ -2,6 +2,7 @@
 import { OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
 import { entriesOf, noValues } from './entries';
 import type { Measure } from './Measure';
+import { NO_FIELDS } from './targetFields';
 
 const { Count } = OBSERVATION_CODE_IDS;
 
@@ -9,6 +10,14 @@ export const count: Measure = {
   form: 'count',
   unit: 'count',
   objectiveSettings: ['consecutiveWeeks', 'maximumCount'],
+  targetFields: {
+    ...NO_FIELDS,
+    showInstructions: true,
+    showInterventionTechniques: true,
+    showConsecutiveSessions: true,
+    showMinimumCount: true,
+  },
+  neededFields: () => ['interventionTechniques', 'minimumCount', 'consecutiveSessions'],
   label: 'Count',
   storedCodes: ['Count', 'SkillAcquisitionCount'],
   isMeantBy: () => true,

@@ -3,6 +3,7 @@ import { OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
 import { toDurationMeasureDetail } from '../time/durations';
 import { durationScore, entriesOf, noValues, wholeSecondsOf } from './entries';
 import type { Measure, MeasureSettings } from './Measure';
+import { type TargetConfigField, USUAL_FIELDS } from './targetFields';
 
 const { AverageDuration, TotalDuration } = OBSERVATION_CODE_IDS;
 
@@ -10,6 +11,12 @@ const shared = {
   form: 'duration',
   unit: 'duration',
   objectiveSettings: ['consecutiveWeeks', 'durationType', 'maximumDuration'],
+  targetFields: { ...USUAL_FIELDS, showDurationType: true, showMinimumDuration: true },
+  neededFields(durationType): TargetConfigField[] {
+    if (durationType == null) return ['durationType'];
+    const fields: TargetConfigField[] = ['interventionTechniques', 'minimumDuration', 'consecutiveSessions'];
+    return durationType === 0 ? ['minimumTrials', ...fields] : fields;
+  },
   label: 'Duration',
   storedCodes: ['Duration', 'SkillAcquisitionDuration'],
   /** Nothing can be stored before the duration type is chosen. */

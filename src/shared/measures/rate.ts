@@ -2,6 +2,7 @@
 import { OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
 import { entriesOf, noValues, rateScore, wholeSecondsOf } from './entries';
 import type { Measure, MeasureSettings } from './Measure';
+import { USUAL_FIELDS } from './targetFields';
 
 const { RatePerHour, RatePerMinute } = OBSERVATION_CODE_IDS;
 
@@ -15,6 +16,13 @@ const shared = {
     'maximumRate',
     'isSessionDuration',
   ],
+  targetFields: {
+    ...USUAL_FIELDS,
+    showInterventionTechniques: false,
+    showMinimumRate: true,
+    showRatePeriod: true,
+  },
+  neededFields: () => ['observationPeriod'],
   label: 'Rate',
   storedCodes: ['Rate', 'SkillAcquisitionRate'],
   observationCodes: [RatePerMinute, RatePerHour],

@@ -3,6 +3,7 @@
 import { OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
 import { noValues, percentCorrect } from './entries';
 import type { Measure } from './Measure';
+import { USUAL_FIELDS } from './targetFields';
 
 const { TaskAnalysis } = OBSERVATION_CODE_IDS;
 
@@ -10,6 +11,14 @@ export const taskAnalysis: Measure = {
   form: 'taskAnalysis',
   unit: 'percent',
   objectiveSettings: null,
+  targetFields: { ...USUAL_FIELDS, showSteps: true, showPercentCorrect: true },
+  neededFields: () => [
+    'minimumTrials',
+    'steps',
+    'interventionTechniques',
+    'percentCorrect',
+    'consecutiveSessions',
+  ],
   label: 'Task Analysis',
   storedCodes: ['TaskAnalysis'],
   isMeantBy: () => true,

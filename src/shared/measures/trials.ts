@@ -2,12 +2,15 @@
 import { DTT_NO_ID, DTT_YES_ID, OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
 import { entriesOf, noValues, percentCorrect } from './entries';
 import type { Measure } from './Measure';
+import { USUAL_FIELDS } from './targetFields';
 
 const { DTTGoal, Prompt } = OBSERVATION_CODE_IDS;
 
 const shared = {
   unit: 'percent',
   objectiveSettings: null,
+  targetFields: { ...USUAL_FIELDS, showPromptingWorkflow: true, showPercentCorrect: true },
+  neededFields: () => ['minimumTrials', 'interventionTechniques', 'percentCorrect', 'consecutiveSessions'],
   label: 'Percent Correct',
   storedCodes: ['DTT'],
   hasMinimumTrials: true,

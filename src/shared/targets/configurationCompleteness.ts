@@ -1,25 +1,10 @@
 // Whether a target or a behaviour objective is configured well enough to take data, and what is
 // missing. Queries and screens ask the same functions, so that they always agree.
 
-import { ABC_OBSERVATION_FOM_CODE } from '../../config/codeSystems';
+import { FORMS, MEASURES, measureKindOfCode } from '../measures/MEASURES';
+import { TARGET_CONFIG_FIELD_LABELS, type TargetConfigField } from '../measures/targetFields';
 
 type OptionalNumber = number | null | undefined;
-
-export const TARGET_CONFIG_FIELD_LABELS = {
-  formOfMeasure: 'Form of measure',
-  percentCorrect: 'Minimum score',
-  minimumCount: 'Minimum count',
-  minimumDuration: 'Minimum duration',
-  minimumTrials: 'Minimum trials',
-  consecutiveSessions: 'Consecutive sessions',
-  durationType: 'Duration type',
-  observationPeriod: 'Observation period',
-  steps: 'Steps',
-  interventionTechniques: 'Intervention techniques',
-  providers: 'Assigned providers',
-} as const;
-
-export type TargetConfigField = keyof typeof TARGET_CONFIG_FIELD_LABELS;
 
 export interface MissingConfigField {
   key: TargetConfigField;
@@ -51,9 +36,7 @@ export interface ObservationTime {
 /** The fields that keep a skill target from being configured, in the order in which they are shown. */
 export function missingTargetConfigFields(input: SkillTargetConfig): MissingConfigField[] {
   if (!input.fomCode) return [missing('formOfMeasure')];
-  const fields = fieldsOfMeasure(input.fomCode, input.durationType).filter((field) =>
-    isMissing(field, input),
-  );
+  const fields = neededFields(input.fomCode, input.durationType).filter((field) => isMissing(field, input));
   if (input.providerCount < 1) fields.push('providers');
   return fields.map(missing);
 }
@@ -90,13 +73,19 @@ export function isSessionTargetConfigured(
   durationType: OptionalNumber,
   stepCount: number,
 ): boolean {
-  switch (fomCode) {
-    case 'TaskAnalysis':
+  const kind = measureKindOfCode(fomCode);
+  switch (kind && MEASURES[kind].form) {
+    case 'taskAnalysis':
       return stepCount >= 1;
-    case 'Duration':
-    case 'SkillAcquisitionDuration':
+    case 'duration':
       return durationType === 0 || durationType === 1;
-    default:
+    case 'dtt':
+    case 'prompt':
+    case 'count':
+    case 'rate':
+    case 'abc':
+      return true;
+    case null:
       return Boolean(fomCode);
   }
 }
@@ -115,15 +104,18 @@ export function isBehaviorObjectiveConfigured(
   providerCount: number,
 ): boolean {
   if (!fomCode || providerCount < 1) return false;
-  const code = fomCode.toLowerCase();
-  if (code === ABC_OBSERVATION_FOM_CODE.toLowerCase()) return true;
-  if (!isSet(consecutiveWeeks)) return false;
-  if (code === 'count') return isSet(maximumCount);
-  if (code === 'duration') return isSet(maximumDuration) && isSet(durationType);
-  if (code === 'rate') {
-    return isSet(maximumRate) && isSet(ratePeriod) && canTakeRate({ observationPeriod, isSessionDuration });
-  }
-  return true;
+  const values = {
+    consecutiveWeeks,
+    maximumCount,
+    maximumDuration,
+    durationType,
+    maximumRate,
+    ratePeriod,
+    isSessionDuration: true,
+    observationPeriod: canTakeRate({ observationPeriod, isSessionDuration }) ? true : null,
+  };
+  const form = Object.values(FORMS).find((known) => known.form === fomCode.toLowerCase());
+  return (form?.objectiveSettings ?? ['consecutiveWeeks']).every((setting) => values[setting] != null);
 }
 
 /** Which value is the mastery threshold of the form. For callers outside this program. */
@@ -135,19 +127,11 @@ export function masteryThresholdForMeasure(
     minimumDuration?: OptionalNumber;
   },
 ): number | null {
-  switch (fomCode) {
-    case 'DTT':
-    case 'TaskAnalysis':
-      return values.percentCorrect ?? null;
-    case 'Count':
-    case 'SkillAcquisitionCount':
-      return values.minimumCount ?? null;
-    case 'Duration':
-    case 'SkillAcquisitionDuration':
-      return values.minimumDuration ?? null;
-    default:
-      return null;
-  }
+  const needed = neededFields(fomCode, 0);
+  const threshold = (['percentCorrect', 'minimumCount', 'minimumDuration'] as const).find((field) =>
+    needed.includes(field),
+  );
+  return (threshold && values[threshold]) ?? null;
 }
 
 /** What automatic fading across sessions still needs. */
@@ -164,31 +148,9 @@ export function missingPromptFadingFields(input: {
   return fields.map(missing);
 }
 
-function fieldsOfMeasure(fomCode: string, durationType: OptionalNumber): TargetConfigField[] {
-  switch (fomCode) {
-    case 'DTT':
-      return ['minimumTrials', 'interventionTechniques', 'percentCorrect', 'consecutiveSessions'];
-    case 'TaskAnalysis':
-      return ['minimumTrials', 'steps', 'interventionTechniques', 'percentCorrect', 'consecutiveSessions'];
-    case 'Count':
-    case 'SkillAcquisitionCount':
-      return ['interventionTechniques', 'minimumCount', 'consecutiveSessions'];
-    case 'Duration':
-    case 'SkillAcquisitionDuration': {
-      if (!isSet(durationType)) return ['durationType'];
-      const fields: TargetConfigField[] = [
-        'interventionTechniques',
-        'minimumDuration',
-        'consecutiveSessions',
-      ];
-      return durationType === 0 ? ['minimumTrials', ...fields] : fields;
-    }
-    case 'Rate':
-    case 'SkillAcquisitionRate':
-      return ['observationPeriod'];
-    default:
-      return [];
-  }
+function neededFields(fomCode: string | null | undefined, durationType: OptionalNumber): TargetConfigField[] {
+  const kind = measureKindOfCode(fomCode);
+  return kind ? MEASURES[kind].neededFields(durationType) : [];
 }
 
 function isMissing(field: TargetConfigField, input: SkillTargetConfig): boolean {
