@@ -6,12 +6,9 @@
 import './installedBrowserGlobals';
 import { vi } from 'vitest';
 import { dbKeyStorageKey, STORAGE_KEYS } from '../../src/config/storageKeys';
-import type { AccountParts } from '../../src/services/accounts/accountParts';
 import { derivePinFromFullKey, splitFullKey } from '../../src/services/auth/keys/databaseKeyParts';
 import type { SecurityMethod } from '../../src/services/auth/unlock/devicePinService';
-import { queryStandIns } from './database/queryStandIns';
-import { noSessionState } from './noSessionState';
-import { syncStandIns } from './syncStandIns';
+import { connectAuthParts } from './connectAuthParts';
 
 export async function openAuthWindow() {
   vi.resetModules();
@@ -28,9 +25,6 @@ export async function openAuthWindow() {
     const button = buttons.find(({ text }) => text === answer) ?? buttons[0];
     button?.onPress?.();
   };
-  const { useSupportSessionStore: supportSession } = await import(
-    '../../src/stores/auth/useSupportSessionStore'
-  );
   const { useAuthStore: auth } = await import('../../src/stores/auth/useAuthStore');
   const { useEnvPickerStore: envPicker } = await import('../../src/stores/auth/useEnvPickerStore');
   const { auth0Service } = await import('../../src/services/auth/provider/auth0Service');
@@ -38,45 +32,7 @@ export async function openAuthWindow() {
   const { databaseKeyService } = await import('../../src/services/auth/keys/databaseKeyService');
   const { getAccountKey } = await import('../../src/ground/environment/environments');
   const { databaseService } = await import('../../src/database/databaseService');
-  const { connectDatabase } = await import('../../src/database/base/databaseParts');
-  const owed = await import('../../src/services/sync/pull/owed/owedRepulls');
-  connectDatabase({
-    databaseKeys: databaseKeyService,
-    owedRepulls: { ...owed, readOwedFullRepulls: owed.loadOwedRepulls },
-    withAccountLifecycle,
-    countUnsyncedWorkInFile: (key) => databaseService.countUnsyncedWorkInFile(key),
-  });
-  const { connectFlags } = await import('../../src/ground/flags/serverFeatureFlagService');
-  const { bearerHeaders } = await import('../../src/services/auth/credentials/bearerHeaders');
-  const { onSyncLanded } = await import('../../src/services/sync/onSyncLanded');
-  connectFlags({
-    getAccessToken: () => auth0Service.getAccessToken(),
-    headersFor: bearerHeaders,
-    onSyncLanded,
-  });
-  const accounts = await import('../../src/services/accounts/accountParts');
-  const connectAccounts = (parts: Partial<AccountParts>) =>
-    accounts.connectAccounts({ ...accounts.accountParts, ...parts });
-  const endSupportSessionForNextPerson = async () => undefined;
-  connectAccounts({ ...noSessionState, auth, envPicker, supportSession, endSupportSessionForNextPerson });
-  (await import('../../src/services/accounts/installFrozenWriteRefusal')).installFrozenWriteRefusal();
-  const { connectSync } = await import('../../src/services/sync/syncParts');
-  const { emailDatabaseService } = await import(
-    '../../src/services/accounts/supportCopies/emailDatabaseService'
-  );
-  const { deviceJobsService } = await import('../../src/services/accounts/deviceJobs/deviceJobsService');
-  connectSync({
-    ...syncStandIns,
-    pollDeviceJobs: () => deviceJobsService.poll(),
-    sendSupportCopy: (error, failedPushes, options) =>
-      emailDatabaseService.emailDatabase(error, failedPushes, undefined, options),
-  });
-  const { connectQueries } = await import('../../src/queries/queryParts');
-  connectQueries({
-    ...queryStandIns,
-    signedInUserId: () => auth.getState().userId,
-    pushAfterMutation: (urgency) => syncService.pushAfterMutation(urgency),
-  });
+  const { connectAccounts } = await connectAuthParts();
   const { preferencesStorage } = await import('../../src/ground/storage/preferencesStorage');
   const { secureStorage } = await import('../../src/ground/storage/secureStorage');
   const { syncService } = await import('../../src/services/sync/syncService');

@@ -1,5 +1,6 @@
 // The data collection store on a session of the synthetic data, for a test file: before each test the session is without
 // data and its list is loaded.
+import './installedBrowserGlobals';
 import { afterEach, beforeEach, vi } from 'vitest';
 import type { SqlRow } from '../../src/database/base/types';
 import { combineGuids } from '../../src/ground/ids/ids';

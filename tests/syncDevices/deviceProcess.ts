@@ -1,5 +1,6 @@
 // A device as a process of its own: the interface's whole sync engine with a database and storage that outlive it. It
 // does what the test tells it, one answer for each command; being killed at any moment is a part of the test.
+import './deviceGlobals';
 import { PracticeDevice } from '../../practice-server/PracticeDevice';
 import { accountKeyFor } from '../../src/config/environmentKeys';
 import { STORAGE_KEYS } from '../../src/config/storageKeys';

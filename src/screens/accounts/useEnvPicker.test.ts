@@ -2,6 +2,7 @@
 import { renderHook, waitFor } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 import '../../../tests/support/installedBrowserGlobals';
+import { connectStores } from '../../../tests/support/connectStores';
 import { installHostBridges } from '../../../tests/support/hostBridges';
 import type { DiscoveredEnv } from '../../config/environmentKeys';
 import { secureStorage } from '../../ground/storage/secureStorage';
@@ -11,6 +12,7 @@ import { useEnvPickerStore } from '../../stores/auth/useEnvPickerStore';
 import { useEnvPicker } from './useEnvPicker';
 
 installHostBridges({ database: false });
+connectStores();
 
 test.each([
   [REMOVED_ACCESS, 'Sign in again', 'discoverMoreEnvs'],

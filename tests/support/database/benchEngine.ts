@@ -8,11 +8,16 @@ import {
   setActiveAccount,
 } from '../../../src/ground/environment/environments';
 import { featureFlagService } from '../../../src/ground/flags/featureFlagService';
+import { connectFlags } from '../../../src/ground/flags/serverFeatureFlagService';
+import { connectQueries } from '../../../src/queries/queryParts';
 import { auth0Service } from '../../../src/services/auth/provider/auth0Service';
 import { runClientInitialSync } from '../../../src/services/sync/initial/runClientInitialSync';
 import { runIncrementalPull } from '../../../src/services/sync/pull/runIncrementalPull';
 import { startPush } from '../../../src/services/sync/push/startPush';
+import { connectSync } from '../../../src/services/sync/syncParts';
+import { syncStandIns } from '../syncStandIns';
 import { databaseKey, databaseStandIns } from './databaseStandIns';
+import { queryStandIns } from './queryStandIns';
 
 const { signal } = new AbortController();
 const SERVER = 'https://bench.example';
@@ -26,7 +31,10 @@ export async function openAccount(name: string, key: string): Promise<void> {
     getAccessToken: async () => 'a token',
     getSessionCredentials: async () => null,
   });
+  connectFlags({ getAccessToken: async () => null, headersFor: () => ({}), onSyncLanded: () => undefined });
   connectDatabase(databaseStandIns({ databaseKeys: databaseKey(key) }));
+  connectQueries(queryStandIns);
+  connectSync(syncStandIns);
 }
 
 export const databaseName = (): string => databaseService.workerDbName();
