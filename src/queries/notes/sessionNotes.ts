@@ -7,8 +7,8 @@ import { logger } from '../../ground/logger/logger';
 import { createSerialQueue } from '../../shared/calls/createSerialQueue';
 import { toSqlComparableDateTime } from '../../shared/time/dates';
 import {
+  changeAndSend,
   insertRow,
-  inTransaction,
   type QueuedWriter,
   type RowFields,
   sqlNow,
@@ -44,7 +44,7 @@ export function saveSessionNarrativeObservation(
   const note = { sessionId, periodStart, performerId };
   const fields = { kvtemr_valuetext: text, kvt_valuejson: valueJson };
   return inOrder(() =>
-    inTransaction(async (tx) => {
+    changeAndSend(async (tx) => {
       const outcome = await saveNote(tx, note, NOTE_CONCEPT_IDS.SESSION_NARRATIVE, fields);
       return outcome === 'inserted';
     }),
@@ -138,7 +138,7 @@ async function findIndividualsConcept(): Promise<string | null> {
 
 function writeIndividuals(note: NoteContext, names: readonly string[], conceptId: string): Promise<boolean> {
   const text = JSON.stringify(names.map((name) => ({ name })));
-  return inTransaction(async (tx) => {
+  return changeAndSend(async (tx) => {
     const outcome = await saveNote(tx, note, conceptId, { kvtemr_valuetext: text }, names.length > 0);
     await tx.executeSql('DELETE FROM AppLocalVariable WHERE variable_name = ?', [keptName(note.sessionId)]);
     return outcome !== 'unchanged';

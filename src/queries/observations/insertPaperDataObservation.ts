@@ -1,7 +1,7 @@
 // Stores values that were recorded on paper during a session.
 import { databaseService } from '../../database/databaseService';
 import { formOfMeasureConceptSql } from '../clinicalSql';
-import { insertRow, inTransaction } from '../queuedWrites';
+import { changeAndSend, insertRow } from '../queuedWrites';
 import { signedInUserId } from '../signedInUser';
 import { requirePerformerId } from './observations';
 
@@ -25,7 +25,7 @@ export async function insertPaperData(inputs: readonly PaperDataObservationInput
   const now = new Date().toISOString();
   const performerId = requirePerformerId(signedInUserId());
   const measures = await Promise.all(inputs.map(({ targetId }) => readMeasureConcept(targetId)));
-  await inTransaction(async (tx) => {
+  await changeAndSend(async (tx) => {
     for (const [index, input] of inputs.entries()) {
       const { id, encounterAssignmentId, targetId, value, observedDateIso } = input;
       const quantity = Number.parseFloat(value);

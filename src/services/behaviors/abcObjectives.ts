@@ -10,7 +10,7 @@ import {
   listCareTeamPractitionerIdsForCarePlan,
   listCareTeamPractitionerIdsForEpisode,
 } from '../../queries/learners/careTeams';
-import { inTransaction, type QueuedWriter, updateRow } from '../../queries/queuedWrites';
+import { changeAndSend, type QueuedWriter, updateRow } from '../../queries/queuedWrites';
 import { requireLoggedInUserId } from '../../queries/signedInUser';
 import { sqlQuote } from '../../shared/text/sqlText';
 import { createBehaviorObjective, hasObjectiveNamed } from './behaviorObjectives';
@@ -71,7 +71,7 @@ export async function saveAbcObservationWithObjective(
     ? await listProviders(episodeId)
     : await listCareTeamPractitionerIdsForCarePlan(behaviorId);
 
-  return inTransaction(async (tx) => {
+  return changeAndSend(async (tx) => {
     const isAdded = isNew && (await addTypedBehavior(tx, target, episodeId, generateIdFn));
     let goalId = isAdded ? null : await findAbcObjective(behaviorId, tx);
     if (!goalId) {

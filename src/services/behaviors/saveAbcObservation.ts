@@ -8,10 +8,10 @@ import { hasObservationStatusSql } from '../../queries/clinicalSql';
 import { isExcludedStatus } from '../../queries/observations/exclusionStatus';
 import { requirePerformerId } from '../../queries/observations/observations';
 import {
+  changeAndSend,
   deleteRow,
   deleteRowsOf,
   insertRow,
-  inTransaction,
   type QueuedWriter,
   type RowFields,
   updateRow,
@@ -69,7 +69,7 @@ const log = logger.child('AbcQueries');
  * was changed on the form and elsewhere.
  */
 export async function saveAbcObservation(input: AbcObservationInput, db?: QueuedWriter): Promise<void> {
-  if (!db) return inTransaction((tx) => saveAbcObservation(input, tx));
+  if (!db) return changeAndSend((tx) => saveAbcObservation(input, tx));
   const { observationId } = input;
   const now = new Date().toISOString();
   const performerId = requirePerformerId(input.performerId);
@@ -99,7 +99,7 @@ export async function saveAbcObservation(input: AbcObservationInput, db?: Queued
 }
 
 export function deleteAbcObservation(observationId: string): Promise<void> {
-  return inTransaction(async (tx) => {
+  return changeAndSend(async (tx) => {
     await deleteRowsOf(tx, COMPONENT, 'msemr_observation_id', [observationId]);
     await deleteRow(tx, OBSERVATION, observationId);
   });

@@ -18,12 +18,12 @@ import { changeAndSend, updateFields } from '../../queries/queuedWrites';
 import { getRecordById } from '../../queries/records';
 import { notRefusedSql } from '../../queries/refusedRows';
 import { setActivePromptLevel } from '../../queries/targets/targetPrompts';
+import type { SummaryStatus } from '../../shared/measures/Measure';
 import { idsEqual } from '../../shared/targets/measures';
 import { ratePerPeriod } from '../../shared/targets/rates';
 import { isTrueLike } from '../../shared/text/lenientBoolean';
 import { sqlLowerIn } from '../../shared/text/sqlText';
 import { averageDurationSeconds } from '../../shared/time/durations';
-import { getObservationStatus, type ObservationStatus } from './getObservationStatus';
 import { completeAnsweredTrials } from './persistence/completeAnsweredTrials';
 
 export interface TimedTarget {
@@ -53,7 +53,7 @@ export const observationUpdateCommands = {
         `SELECT count(*) AS total, COALESCE(SUM(lower(c.msemr_obscomponentcode_id) = '${DTT_YES_ID}'), 0) AS correct
          ${ENTRIES_FROM} AND ${sqlLowerIn('c.msemr_obscomponentcode_id', [DTT_YES_ID, DTT_NO_ID])}`,
       );
-      await writeScore(sessionId, target, 'dtt', score);
+      await writeScore(sessionId, target, score);
     });
   },
 
@@ -67,7 +67,7 @@ export const observationUpdateCommands = {
            c.msemr_valuequantityvalue >= 1 OR lower(c.msemr_obscomponentcode_id) = '${DTT_YES_ID}', 0)), 0) AS correct
          ${ENTRIES_FROM}`,
       );
-      await writeScore(sessionId, target, 'prompt', score);
+      await writeScore(sessionId, target, score);
     });
   },
 
@@ -90,7 +90,7 @@ export const observationUpdateCommands = {
         STEP_ANSWERS_SQL,
       );
       if (answered?.answers) {
-        await writeScore(sessionId, target, 'taskanalysis', answered, answered.trials);
+        await writeScore(sessionId, target, answered, answered.trials);
         return;
       }
       const [steps] = await read<Score>(
@@ -99,7 +99,7 @@ export const observationUpdateCommands = {
         `SELECT count(*) AS total, COALESCE(SUM(c.msemr_valuequantityvalue >= 1), 0) AS correct
          ${ENTRIES_FROM} AND c.msemr_valuequantityvalue IS NOT NULL`,
       );
-      await writeScore(sessionId, target, 'taskanalysis', steps);
+      await writeScore(sessionId, target, steps);
     });
   },
 
@@ -231,19 +231,18 @@ const read = <Row>(sessionId: string, targetId: string, sql: string): Promise<Ro
 function writeScore(
   sessionId: string,
   { targetId, minimumTrials }: ScoredTarget,
-  kind: string,
   { correct, total }: Score = { correct: 0, total: 0 },
   trials: number = total,
 ): Promise<void> {
   const fields = { msemr_valuerationumeratorvalue: correct, msemr_valueratiodenominatorvalue: total };
-  return writeSummary(sessionId, targetId, fields, getObservationStatus(kind, trials, minimumTrials));
+  return writeSummary(sessionId, targetId, fields, trials >= minimumTrials ? 'final' : 'preliminary');
 }
 
 async function writeSummary(
   sessionId: string,
   targetId: string,
   fields: RecordFields,
-  status?: ObservationStatus,
+  status?: SummaryStatus,
 ): Promise<void> {
   const id = combineGuids(targetId, sessionId);
   const statusField = status && { msemr_status: await preserveExcludedStatus(id, status) };

@@ -3,7 +3,7 @@
 import { guardCurrentConnectionGeneration } from '../../database/base/connectionGeneration';
 import { databaseService } from '../../database/databaseService';
 import { generateId } from '../../ground/ids/ids';
-import { insertRow, inTransaction, type QueuedWriter } from '../../queries/queuedWrites';
+import { changeAndSend, insertRow, inTransaction, type QueuedWriter } from '../../queries/queuedWrites';
 import { requireLoggedInUserId } from '../../queries/signedInUser';
 import { type SignatureDrawing, signatureSvgFromPaths } from '../../shared/sessions/signatureSvgFromPaths';
 import { encodeCaptureContext, type SignatureCaptureContext } from '../sync/push/signatures/captureContext';
@@ -66,7 +66,8 @@ export async function recordSubmitSignatures(
     });
   }
   if (caregiver) attestations.push(caregiverAttestation(sessionId, null, caregiver));
-  return writeAttestations(attestations, guard, keptVariable);
+  // The submit sends them itself.
+  return writeAttestations(attestations, inTransaction, guard, keptVariable);
 }
 
 export async function recordSupervisorCosignature(
@@ -82,7 +83,7 @@ export async function recordSupervisorCosignature(
     noteVersion: signature.noteVersion,
     payload: buildSignaturePayload('SupervisingBcba', signerName),
   };
-  await writeAttestations([attestation], guard);
+  await writeAttestations([attestation], changeAndSend, guard);
 }
 
 export async function recordCaregiverSignature(
@@ -90,7 +91,7 @@ export async function recordCaregiverSignature(
 ): Promise<void> {
   const { encounterAssignmentId, noteVersion } = signature;
   const attestation = caregiverAttestation(encounterAssignmentId, noteVersion, signature);
-  await writeAttestations([attestation], guardCurrentConnectionGeneration());
+  await writeAttestations([attestation], changeAndSend, guardCurrentConnectionGeneration());
 }
 
 function caregiverAttestation(
@@ -111,6 +112,7 @@ function caregiverAttestation(
 
 async function writeAttestations(
   attestations: readonly Attestation[],
+  write: typeof inTransaction,
   guard: () => void,
   keptVariable?: string,
 ): Promise<string[]> {
@@ -119,7 +121,7 @@ async function writeAttestations(
     findConcept('Attestation-Action-Signed'),
     findConcept('Attestation-Method-HandDrawn'),
   ]);
-  return inTransaction(async (tx) => {
+  return write(async (tx) => {
     guard();
     const ids: string[] = [];
     for (const attestation of attestations) {

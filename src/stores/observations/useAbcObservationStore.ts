@@ -23,7 +23,6 @@ import {
   deleteAbcObservation,
   saveAbcObservation,
 } from '../../services/behaviors/saveAbcObservation';
-import { syncService } from '../../services/sync/syncService';
 import { useDataCollectionStore } from './useDataCollectionStore';
 
 /** For an observation whose behaviour has no ABC objective yet. */
@@ -166,26 +165,22 @@ export const useAbcObservationStore = create<AbcObservationState>((set, get) => 
   async associateCapturedBehavior(capturedBehaviorId, behaviorId, abcGoalId) {
     const captured = abcGoalId ?? (await requireObjective(capturedBehaviorId, CAPTURED_WITHOUT_OBJECTIVE));
     await resolveCapturedObjective(captured, behaviorId);
-    syncService.pushAfterMutation();
   },
 
   async promoteCapturedBehavior(behaviorId, categoryCodeableConceptId, abcGoalId) {
     await setBehaviorCategory(behaviorId, categoryCodeableConceptId, generateId);
     const goalId = abcGoalId ?? (await findAbcObjective(behaviorId));
     if (goalId) await activatePending(goalId);
-    syncService.pushAfterMutation();
   },
 
   async dismissCapturedBehavior(behaviorId, abcGoalId) {
     const goalId = abcGoalId ?? (await requireObjective(behaviorId, CAPTURED_WITHOUT_OBJECTIVE));
     await changeTargetPhase(goalId, RAW_LIFECYCLE_STATUS.Cancelled);
-    syncService.pushAfterMutation();
   },
 
   async addAbcToCarePlanBehavior(behaviorId, abcGoalId) {
     const goalId = abcGoalId ?? (await requireObjective(behaviorId, 'The behavior has no ABC objective'));
     await activatePending(goalId);
-    syncService.pushAfterMutation();
   },
 }));
 
@@ -239,7 +234,6 @@ async function writeEvent({ goalId, create: creation, ...event }: AbcEvent): Pro
 }
 
 async function finishEventChange(sessionId: string | null): Promise<void> {
-  syncService.pushAfterMutation();
   if (sessionId) followInTargetList(sessionId);
   const { unfinishedEncounterServiceId, loadUnfinished } = useAbcObservationStore.getState();
   if (sessionId && sessionId === unfinishedEncounterServiceId) await loadUnfinished(sessionId);

@@ -2,7 +2,7 @@
 import { databaseService } from '../../database/databaseService';
 import { analyticsService } from '../../ground/analytics/analyticsService';
 import { logger } from '../../ground/logger/logger';
-import { getAssignmentStatusForEncounter, updateEncounterAssignment } from '../../queries/sessions/sessions';
+import { changeSessionRow, getAssignmentStatusForEncounter } from '../../queries/sessions/sessions';
 import { EndObservationsService } from '../../services/sessions/ending/EndObservationsService';
 import {
   deriveSessionStatus,
@@ -110,7 +110,7 @@ async function leaveProgress(id: string): Promise<void> {
     const row = await getAssignmentStatusForEncounter(id);
     const status = row && toAssignmentStatusName(row.statuscode);
     if (row && (!status || status === 'InProgress')) {
-      await updateEncounterAssignment(id, { statuscode: 'Incomplete' });
+      await changeSessionRow(id, { statuscode: 'Incomplete' });
     }
     await databaseService.clearInProgressSessionId(id);
   } catch (error) {

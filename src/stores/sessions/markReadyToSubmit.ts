@@ -87,8 +87,7 @@ async function write(
     : { statuscode: 'ReadytoSubmit', ...(needsValidation && { kvt_validationstatus: 'Pending' }) };
   if (validationStatus === 'Validating') fields.kvt_validationstatus = 'Pending';
   if (Object.keys(fields).length === 0) return;
-  await updateEncounterAssignment(id, fields, beforeWrite);
-  syncService.pushAfterMutation({ atOnce: true });
+  await changeSessionRow(id, fields, beforeWrite);
   if ((hasNoVerdict(session) || validationStatus === 'Failed') && syncService.getIsOnline()) {
     onlineValidationStatusService.enqueue(id);
   }

@@ -2,7 +2,7 @@
 // with an error.
 import { guardCurrentConnectionGeneration } from '../../database/base/connectionGeneration';
 import { logger } from '../../ground/logger/logger';
-import { updateEncounterAssignment } from '../../queries/sessions/sessions';
+import { changeSessionRow } from '../../queries/sessions/sessions';
 import { readStoredStatus, type StoredStatus } from '../../services/sessions/status/readStoredStatus';
 import {
   clearValidationRearmed,
@@ -44,8 +44,7 @@ async function writePending(id: string, row: StoredStatus, failureText: string):
     const isSame =
       now?.assignmentStatus === row.assignmentStatus && now?.validationStatus === row.validationStatus;
     if (!isSame) return false;
-    await updateEncounterAssignment(id, { kvt_validationstatus: 'Pending' }, beforeWrite);
-    syncService.pushAfterMutation({ atOnce: true });
+    await changeSessionRow(id, { kvt_validationstatus: 'Pending' }, beforeWrite);
     if (syncService.getIsOnline()) onlineValidationStatusService.enqueue(id);
     return true;
   } catch (error) {

@@ -18,7 +18,6 @@ import {
   SubmitEncounterService,
 } from '../../services/sessions/submit/SubmitEncounterService';
 import { onlineValidationStatusService } from '../../services/sessions/validation/OnlineValidationStatusService';
-import { syncService } from '../../services/sync/syncService';
 import { SyncCancelledError } from '../../shared/calls/SyncCancelledError';
 import type { SessionForm, SessionsStore } from './SessionsState';
 import { changeSession, sessionsMemory } from './sessionsMemory';
@@ -69,7 +68,6 @@ export async function createSession(store: SessionsStore, form: SessionForm): Pr
       driveTimeRoute: form.driveTimeRoute,
     }),
   );
-  syncService.pushAfterMutation({ atOnce: true });
   await store.getState().loadSessions();
   return id;
 }
@@ -92,7 +90,6 @@ export async function updateSession(store: SessionsStore, id: string, form: Sess
     await editEncounterService.edit(edit, check);
   });
   onlineValidationStatusService.enqueue(id);
-  syncService.pushAfterMutation({ atOnce: true });
   const { inProgressSession, loadSessions, loadInProgressSession } = store.getState();
   // No read that began before the edit may answer for this one.
   sessionsMemory.savedEdits += 1;

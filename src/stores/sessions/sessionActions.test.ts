@@ -36,6 +36,17 @@ const change = (values: Record<string, string | number | null>) =>
   databaseService.updateRecordFields('kvt_encounterassignment', sessionId(), values);
 const queuedWrites = async () => (await clinical.queuedChanges()).length;
 
+/** The writes of a session that has started, and of one that has ended. */
+function beforeEachWrite(work: () => Promise<void>): void {
+  const { changeSessionRow, updateEncounterAssignment } = sessions;
+  for (const [name, write] of Object.entries({ changeSessionRow, updateEncounterAssignment })) {
+    vi.spyOn(sessions, name as 'changeSessionRow').mockImplementation(async (...change) => {
+      await work();
+      await write(...change);
+    });
+  }
+}
+
 const setClock = (minutesFromNoon: number) =>
   vi.setSystemTime(addMinutes(noon, minutesFromNoon).getTime() + 40_000);
 
@@ -106,7 +117,7 @@ describe('the start of a session', () => {
   });
 
   it('is taken back when it could not be written', async () => {
-    vi.spyOn(sessions, 'updateEncounterAssignment').mockRejectedValue(new Error('disk I/O error'));
+    vi.spyOn(sessions, 'changeSessionRow').mockRejectedValue(new Error('disk I/O error'));
     expect(await store().startSession(sessionId())).toMatchObject({
       started: false,
       failure: 'write-failed',
@@ -326,11 +337,9 @@ it('a session starts and ends when the clinician presses, also while a submit ho
 
 it('a list that is loaded while a start or an end is written shows what the user did', async () => {
   const statuses: unknown[] = [];
-  const write = sessions.updateEncounterAssignment;
-  vi.spyOn(sessions, 'updateEncounterAssignment').mockImplementation(async (...change) => {
+  beforeEachWrite(async () => {
     await store().loadSessions();
     statuses.push(`${shown()?.assignmentStatus}: ${shown()?.status}`);
-    await write(...change);
   });
   await store().startSession(sessionId());
   await store().endSession(sessionId());
@@ -339,15 +348,13 @@ it('a list that is loaded while a start or an end is written shows what the user
 
 it('a session that is ended while its start is still being written stays ended in the list', async () => {
   const statuses: unknown[] = [];
-  const write = sessions.updateEncounterAssignment;
   let ended: Promise<void> | undefined;
-  vi.spyOn(sessions, 'updateEncounterAssignment').mockImplementation(async (...change) => {
+  beforeEachWrite(async () => {
     if (ended) {
       await store().loadSessions();
       statuses.push(shown()?.status);
     }
     ended ??= store().endSession(sessionId());
-    await write(...change);
   });
   await store().startSession(sessionId());
   await ended;
@@ -417,7 +424,7 @@ describe('a cancellation', () => {
   });
 
   it('that could not be written is reported as well', async () => {
-    vi.spyOn(sessions, 'updateEncounterAssignment').mockRejectedValueOnce(new Error('disk I/O error'));
+    vi.spyOn(sessions, 'changeSessionRow').mockRejectedValueOnce(new Error('disk I/O error'));
     store().cancelSession(sessionId(), 'Holiday');
     await store().loadSessions();
     await checkStatusChangeIntents(useSessionsStore);

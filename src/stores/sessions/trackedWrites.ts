@@ -4,7 +4,6 @@ import { logger } from '../../ground/logger/logger';
 import type { SessionFields } from '../../queries/sessions/sessions';
 import { changeSessionRow, getAssignmentStatusForEncounter } from '../../queries/sessions/sessions';
 import { trackSessionWrite } from '../../services/sessions/list/readSessionRows';
-import { syncService } from '../../services/sync/syncService';
 import { isValidatingStatus, toAssignmentStatusName } from '../../shared/text/optionLabels';
 
 const log = logger.child('SessionsStore');
@@ -29,6 +28,5 @@ export async function writeStatusChange(
     throw new Error('the session is submitted already');
   const isHeld = isValidatingStatus(row?.validationStatus);
   const written = isHeld ? { ...fields, kvt_validationstatus: 'Pending' } : fields;
-  await updateEncounterAssignment(id, written, beforeWrite);
-  syncService.pushAfterMutation({ atOnce: true });
+  await changeSessionRow(id, written, beforeWrite);
 }

@@ -17,7 +17,6 @@ import {
   isSessionOpen,
   resolveDisplayStatus,
 } from '../../../services/sessions/status/sessionStatusRules';
-import { syncService } from '../../../services/sync/syncService';
 import { toAssignmentStatusName } from '../../../shared/text/optionLabels';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
@@ -72,7 +71,6 @@ export async function saveNarrative(note: SessionNoteModel, narrative: SavedNarr
     // Much may have happened before the answer.
     return saveNarrative(note, narrative);
   }
-  syncService.pushAfterMutation({ atOnce: true });
   useSessionsStore.getState().setSessionNarrative(sessionId, narrative.text, narrative.outline ?? undefined);
   const isEdit = note.state.mode === 'narrativeView';
   log.note(isEdit ? 'edit: saved' : 'review: saved');

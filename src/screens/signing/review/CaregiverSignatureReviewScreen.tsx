@@ -14,7 +14,6 @@ import type { HomeParams } from '../../../routes/routes';
 import { recordCaregiverSignature } from '../../../services/signing/recordSignatures';
 import { CHOOSE_CAREGIVER_TEXT } from '../../../services/signing/signatureRefusals';
 import { supervisorSignatureService } from '../../../services/signing/supervisorSignatureService';
-import { syncService } from '../../../services/sync/syncService';
 import type { SignatureQueueRow } from '../../../stores/home/HomeDashboardState';
 import { useHomeDashboardStore } from '../../../stores/home/useHomeDashboardStore';
 import { useSignatureCaptureAudit } from '../capture/useSignatureCaptureAudit';
@@ -100,7 +99,6 @@ export function CaregiverSignatureReviewScreen() {
       signature.forget();
       setIsSaved(true);
       audit.recorded(capture);
-      syncService.pushAfterMutation({ atOnce: true });
       removeRequest(encounterServiceId);
       showToast({ message: `${TITLE} saved`, variant: 'success' });
       if (isOpen()) navigation.goBack();

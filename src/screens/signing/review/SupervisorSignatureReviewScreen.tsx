@@ -8,7 +8,6 @@ import { logger } from '../../../ground/logger/logger';
 import type { HomeParams } from '../../../routes/routes';
 import { recordSupervisorCosignature } from '../../../services/signing/recordSignatures';
 import { supervisorSignatureService } from '../../../services/signing/supervisorSignatureService';
-import { syncService } from '../../../services/sync/syncService';
 import { splitDisplayName } from '../../../shared/text/personNames';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import type { SignatureQueueRow } from '../../../stores/home/HomeDashboardState';
@@ -83,7 +82,6 @@ export function SupervisorSignatureReviewScreen() {
         savedAtIso: signedAtIso,
       });
       signature.forget();
-      syncService.pushAfterMutation({ atOnce: true });
       removeRequest(encounterServiceId);
       showToast({ message: cosignedText(row), variant: 'success' });
       leave();

@@ -5,8 +5,8 @@ import { deleteObservationData } from '../../../queries/observations/deleteObser
 import { requirePerformerId } from '../../../queries/observations/observations';
 import { replacingValueText } from '../../../queries/observations/observationText';
 import {
+  changeAndSend,
   insertRow,
-  inTransaction,
   type QueuedWriter,
   type RowFields,
   updateRow,
@@ -22,7 +22,6 @@ import {
   VALUE_TEXT_COLUMN,
 } from '../../../shared/observations/observationNotes';
 import { toSqlUtcDateTime } from '../../../shared/time/dates';
-import { syncService } from '../../sync/syncService';
 import type { TargetListItem } from '../TargetListItem';
 import {
   type DataPointValues,
@@ -57,16 +56,13 @@ export async function saveManualDataPoint(dataPoint: ManualDataPoint): Promise<s
   if (!measureOf(target).summaryCode(target) || !isCompleteDataPoint(target, dataPoint)) {
     throw new Error(`saveManualDataPoint: no value to store for the target ${target.id}`);
   }
-  const id = await inTransaction((tx) =>
+  return changeAndSend((tx) =>
     dataPoint.id ? changeObservation(tx, dataPoint.id, dataPoint) : insertObservation(tx, dataPoint),
   );
-  syncService.pushAfterMutation();
-  return id;
 }
 
 export async function deleteManualDataPoint(id: string): Promise<void> {
-  await inTransaction((tx) => deleteObservationData(tx, id));
-  syncService.pushAfterMutation();
+  await changeAndSend((tx) => deleteObservationData(tx, id));
 }
 
 const valueFields = (dataPoint: ManualDataPoint): RowFields => ({

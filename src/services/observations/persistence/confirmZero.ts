@@ -1,10 +1,9 @@
 // Stores that nothing happened: a summary that says zero and has no entries counts as data collected.
 import { databaseService } from '../../../database/databaseService';
-import { inTransaction, type QueuedWriter } from '../../../queries/queuedWrites';
+import { changeAndSend, type QueuedWriter } from '../../../queries/queuedWrites';
 import type { StoredValues } from '../../../shared/measures/entries';
 import { measureOf } from '../../../shared/measures/MEASURES';
 import { localDayStartDate } from '../../../shared/time/dates';
-import { syncService } from '../../sync/syncService';
 import type { TargetListItem } from '../TargetListItem';
 import { type DataOwner, NO_VALUES, upsertSummary } from './summaryObservation';
 
@@ -31,7 +30,7 @@ export async function persistConfirmedZero(owner: DataOwner, target: TargetListI
   );
   const day = localDayStartDate(session?.startedOn);
   day.setHours(0, 0, 0, 0);
-  const isStored = await inTransaction(async (tx) => {
+  return changeAndSend(async (tx) => {
     if (await hasData(tx, owner.sessionId, target.id)) return false;
     await upsertSummary(tx, {
       ...owner,
@@ -50,8 +49,6 @@ export async function persistConfirmedZero(owner: DataOwner, target: TargetListI
     });
     return true;
   });
-  if (isStored) syncService.pushAfterMutation();
-  return isStored;
 }
 
 /** Another device may have recorded something that came with a sync. */

@@ -3,10 +3,9 @@
 
 import { combineGuids } from '../../../ground/ids/ids';
 import { logger } from '../../../ground/logger/logger';
-import { inTransaction, type QueuedWriter } from '../../../queries/queuedWrites';
+import { changeAndSend, type QueuedWriter } from '../../../queries/queuedWrites';
 import type { TrialTotals } from '../../../shared/measures/entries';
 import { measureOf } from '../../../shared/measures/MEASURES';
-import { syncService } from '../../sync/syncService';
 import { isAbcObservationMeasure, warnAbcTargetHasNoValue } from '../abcMeasureRules';
 import type { ObservationComponent } from '../scores';
 import type { MeasuredTarget } from '../TargetListItem';
@@ -30,9 +29,7 @@ export async function persistObservationToDbAsync(write: ObservationWrite): Prom
   }
   try {
     const startedAt = await resolveSessionStartIso(write.sessionId);
-    const hasSplitSum = await inTransaction((tx) => writeDataPoint(tx, write, startedAt));
-    syncService.pushAfterMutation();
-    return hasSplitSum;
+    return await changeAndSend((tx) => writeDataPoint(tx, write, startedAt));
   } catch (error) {
     log.error('persistObservationToDbAsync failed:', error);
     throw error;

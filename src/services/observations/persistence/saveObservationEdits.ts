@@ -2,16 +2,15 @@
 // anew afterwards.
 import { DTT_NO_ID, DTT_YES_ID } from '../../../config/clinicalIds';
 import {
-  inTransaction,
+  changeAndSend,
   type QueuedWriter,
   type RowFields,
   updateFields,
 } from '../../../queries/queuedWrites';
 import { measureOf } from '../../../shared/measures/MEASURES';
 import { sqlLowerIn } from '../../../shared/text/sqlText';
-import { syncService } from '../../sync/syncService';
-import { observationUpdateCommands } from '../observationUpdateCommands';
 import type { ObservationComponent } from '../scores';
+import { SCORE_TARGETS } from '../scoreTargets';
 import type { TargetListItem } from '../TargetListItem';
 import type { TaskAnalysisTrial } from '../TaskAnalysisTrial';
 import { writeDataPoint } from './recordObservation';
@@ -36,12 +35,11 @@ export async function saveObservationEdits(edits: ObservationEdits): Promise<Tas
   const { owner, target, before, after } = edits;
   const plan = await planTrialEdits({ owner, target, before: before.trials, after: after.trials });
   const startedAt = await resolveSessionStartIso(owner.sessionId);
-  await inTransaction(async (tx) => {
+  await changeAndSend(async (tx) => {
     await writeComponentEdits(tx, edits, startedAt);
     await writeTrialEdits(tx, plan, startedAt);
   });
   await updateSummary(edits);
-  syncService.pushAfterMutation();
   return trialsAsSaved(plan);
 }
 
@@ -108,30 +106,13 @@ function hasSameValues(first: ObservationComponent, second: ObservationComponent
 
 /** Never rejects: the end of a session and the next edit score it again. */
 async function updateSummary({ owner, target, after }: ObservationEdits): Promise<void> {
-  const { id: targetId, minTrials } = target;
-  const { sessionId } = owner;
-  const scored = [{ targetId, minimumTrials: minTrials ?? 0 }];
-  if (target.formOfMeasure === 'taskAnalysis') {
-    if (after.trials.length === 0) return;
-    await observationUpdateCommands.updateTaskAnalysisObservationDetails(sessionId, scored);
-    return;
-  }
   // Without entries there is nothing to score: an observation that stands alone keeps its own values.
-  const entries = after.components.filter(({ isWholeObservation }) => !isWholeObservation);
-  if (entries.length === 0) return;
-  switch (target.formOfMeasure) {
-    case 'count':
-      return observationUpdateCommands.updateCountObservationDetails(sessionId, [targetId]);
-    case 'dtt':
-      return observationUpdateCommands.updateDttObservationDetails(sessionId, scored);
-    case 'prompt':
-      return observationUpdateCommands.updatePromptObservationDetails(sessionId, scored);
-    case 'rate':
-      return observationUpdateCommands.updateRateObservationDetails(sessionId, [targetId]);
-    case 'duration':
-      // As at the end of the session: a corrected time counts like the one before it, however few there are.
-      return observationUpdateCommands.updateDurationObservationDetails(sessionId, [
-        { targetId, isObservationFinalized: true },
-      ]);
-  }
+  const hasEntries =
+    measureOf(target).entry === 'steps'
+      ? after.trials.length > 0
+      : after.components.some(({ isWholeObservation }) => !isWholeObservation);
+  if (!hasEntries) return;
+  // As at the end of the session: a corrected time counts like the one before it, however few there are.
+  const scored = { targetId: target.id, minimumTrials: target.minTrials ?? 0, isObservationFinalized: true };
+  await SCORE_TARGETS[target.formOfMeasure](owner.sessionId, [scored]);
 }

@@ -8,7 +8,7 @@ import {
   replacingValueText,
   setObservationIncludeInNarrative,
 } from '../../../queries/observations/observationText';
-import { inTransaction } from '../../../queries/queuedWrites';
+import { changeAndSend } from '../../../queries/queuedWrites';
 import { mergeEditedText } from '../../../shared/edits/mergeEdit';
 import { measureOf } from '../../../shared/measures/MEASURES';
 import {
@@ -19,7 +19,6 @@ import {
   replaceObservationNoteText,
   VALUE_TEXT_COLUMN,
 } from '../../../shared/observations/observationNotes';
-import { syncService } from '../../sync/syncService';
 import type { MeasuredTarget } from '../TargetListItem';
 import {
   type DataOwner,
@@ -45,9 +44,7 @@ export async function saveTargetNote(
     return noteFields(appendExclusionEvents(note, events), stored);
   });
   const note = applyIncludeInNarrative(text.trim(), includeInNarrative);
-  if (!isChanged && !(await insertNote(owner, target, note))) return false;
-  syncService.pushAfterMutation();
-  return true;
+  return isChanged || insertNote(owner, target, note);
 }
 
 /** Replaces a stored comment; false when there is no data row to hold it. */
@@ -61,18 +58,16 @@ export async function saveTargetObservationNoteEdit(
 }
 
 /** As `saveTargetObservationNoteEdit`, for a data point under whichever id: other programs give other ones. */
-export async function saveObservationNoteEdit(
+export function saveObservationNoteEdit(
   observationId: string,
   text: string,
   shown?: string,
 ): Promise<boolean> {
-  const isChanged = await changeObservation(observationId, (stored) => {
+  return changeObservation(observationId, (stored) => {
     const storedNote = stored[VALUE_TEXT_COLUMN];
     const merged = shown === undefined ? text : mergeEditedText(shown, text, observationNoteText(storedNote));
     return noteFields(replaceObservationNoteText(storedNote, merged), stored);
   });
-  if (isChanged) syncService.pushAfterMutation();
-  return isChanged;
 }
 
 export async function setTargetNoteIncludeInNarrative(
@@ -81,7 +76,6 @@ export async function setTargetNoteIncludeInNarrative(
   include: boolean,
 ): Promise<void> {
   await setObservationIncludeInNarrative(combineGuids(targetId, sessionId), include);
-  syncService.pushAfterMutation();
 }
 
 async function insertNote(owner: DataOwner, target: MeasuredTarget, note: string): Promise<boolean> {
@@ -89,7 +83,7 @@ async function insertNote(owner: DataOwner, target: MeasuredTarget, note: string
   const codeId = measure.summaryCode(target);
   if (!codeId) return false;
   const startedAt = (await resolveSessionStartIso(owner.sessionId)) ?? new Date().toISOString();
-  await inTransaction((tx) =>
+  await changeAndSend((tx) =>
     upsertSummary(tx, {
       ...owner,
       targetId: target.id,

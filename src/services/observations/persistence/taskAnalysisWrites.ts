@@ -11,9 +11,8 @@ import {
   hasComponentStatusSql,
   type TaTotals,
 } from '../../../queries/observations/taskAnalysisTrials';
-import { deleteRow, inTransaction, type QueuedWriter, updateFields } from '../../../queries/queuedWrites';
+import { changeAndSend, deleteRow, type QueuedWriter, updateFields } from '../../../queries/queuedWrites';
 import { notRefusedSql } from '../../../queries/refusedRows';
-import { syncService } from '../../sync/syncService';
 import type { TaStepResult, TaTrialStatus } from '../scores';
 import type { TargetListItem } from '../TargetListItem';
 import type { TaskAnalysisStepAnswer, TaskAnalysisTrial } from '../TaskAnalysisTrial';
@@ -44,7 +43,7 @@ export async function recordTaskAnalysisAnswers(
   const isIncomplete = trial.status === 'incomplete';
   try {
     const startedAt = await resolveSessionStartIso(write.sessionId);
-    await inTransaction(async (tx) => {
+    await changeAndSend(async (tx) => {
       const [stored] = await tx.executeSql('SELECT 1 FROM msemr_observationcomponent WHERE id = ?', [
         trial.id,
       ]);
@@ -61,7 +60,6 @@ export async function recordTaskAnalysisAnswers(
     log.error('recordTaskAnalysisAnswers failed:', error);
     throw error;
   }
-  syncService.pushAfterMutation();
 }
 
 /** The trial is as it stands without the answers. */
@@ -71,7 +69,7 @@ export async function undoTaskAnalysisStepsFromDb(
 ): Promise<void> {
   const { trial, target, sessionId } = write;
   const startedAt = await resolveSessionStartIso(sessionId);
-  await inTransaction(async (tx) => {
+  await changeAndSend(async (tx) => {
     for (const id of answerIds) await deleteRow(tx, 'kvt_goaltargetobservation', id);
     const [answer] = await tx.executeSql(
       'SELECT 1 FROM kvt_goaltargetobservation WHERE kvt_observationcomponent_id = ? LIMIT 1',
@@ -86,14 +84,12 @@ export async function undoTaskAnalysisStepsFromDb(
     await upsertTaskAnalysisSummary(tx, write, startedAt);
     await pruneObservationIfEmpty(tx, combineGuids(target.id, sessionId));
   });
-  syncService.pushAfterMutation();
 }
 
 /** Does nothing for a trial that has no answers yet. */
 export async function markTrialIncompleteInDb(trialId: string): Promise<void> {
   const statuscode = componentStatusCode('incomplete');
-  await inTransaction((tx) => updateFields(tx, 'msemr_observationcomponent', trialId, { statuscode }));
-  syncService.pushAfterMutation();
+  await changeAndSend((tx) => updateFields(tx, 'msemr_observationcomponent', trialId, { statuscode }));
 }
 
 export async function persistTaskAnalysisTrialToDb(

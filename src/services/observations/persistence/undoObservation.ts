@@ -3,10 +3,9 @@
 import { OBSERVATION_CODE_IDS, TARGET_DATA_POINT_CODE_IDS } from '../../../config/clinicalIds';
 import { combineGuids } from '../../../ground/ids/ids';
 import { logger } from '../../../ground/logger/logger';
-import { deleteRow, inTransaction, type QueuedWriter, updateFields } from '../../../queries/queuedWrites';
+import { changeAndSend, deleteRow, type QueuedWriter, updateFields } from '../../../queries/queuedWrites';
 import { sqlLowerIn } from '../../../shared/text/sqlText';
 import { sqlNormalizedDateTimeExpr } from '../../../shared/time/dates';
-import { syncService } from '../../sync/syncService';
 import type { MeasuredTarget } from '../TargetListItem';
 import { lastSplitEntryId, splitSum } from './splitSum';
 import { clearOrDeleteSummaryObservation, pruneObservationIfEmpty } from './summaryObservation';
@@ -94,10 +93,9 @@ async function recount(tx: QueuedWriter, summaryId: string): Promise<void> {
 
 async function undo(name: string, work: (tx: QueuedWriter) => Promise<void>): Promise<void> {
   try {
-    await inTransaction(work);
+    await changeAndSend(work);
   } catch (error) {
     log.warn(`${name} error:`, error);
     throw error;
   }
-  syncService.pushAfterMutation();
 }

@@ -4,7 +4,7 @@ import { guardCurrentConnectionGeneration } from '../../../database/base/connect
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import { generateId } from '../../../ground/ids/ids';
 import { runEncounterServicesCommand } from '../../../ground/platform/commandGate';
-import { insertRow, inTransaction } from '../../../queries/queuedWrites';
+import { changeAndSend, insertRow } from '../../../queries/queuedWrites';
 import { type DriveTimeRouteInput, driveTimeRouteFields } from '../../../shared/sessions/driveTime';
 import { toSqlUtcDateTime } from '../../../shared/time/dates';
 import { assertLocationAvailable } from '../location/LocationGuard';
@@ -46,7 +46,7 @@ async function insertSession(session: NewSession, guard: () => void): Promise<st
   const start = toSqlUtcDateTime(session.startTimeLocal);
   const end = toSqlUtcDateTime(session.endTimeLocal);
   const duration = wholeMinutesBetween(session.startTimeLocal, session.endTimeLocal);
-  await inTransaction(async (tx) => {
+  await changeAndSend(async (tx) => {
     guard();
     await insertRow(tx, 'msemr_encounter', encounterId, {
       kvt_location_id: locationId,

@@ -6,7 +6,7 @@ import { guardCurrentConnectionGeneration } from '../../../database/base/connect
 import { databaseService } from '../../../database/databaseService';
 import { formatDate, formatTime } from '../../../ground/dates/formatDates';
 import { runEncounterServicesCommand } from '../../../ground/platform/commandGate';
-import { inTransaction, type QueuedWriter, type RowFields, updateRow } from '../../../queries/queuedWrites';
+import { changeAndSend, type QueuedWriter, type RowFields, updateRow } from '../../../queries/queuedWrites';
 import { isSessionRecorded } from '../../../queries/sessions/sessionDataState';
 import { type EncounterAssignment, getAssignmentById } from '../../../queries/sessions/sessions';
 import { changedFields } from '../../../shared/edits/mergeEdit';
@@ -67,7 +67,7 @@ async function writeEdit(edit: SessionEdit, check: () => void): Promise<void> {
   const times = 'startTimeLocal' in changes || 'endTimeLocal' in changes ? timesOf(edit) : null;
   if (times) await assertSessionTimes(edit.startTimeLocal, edit.endTimeLocal);
   if ('locationId' in changes) await assertLocationAvailable(edit.locationId, edit.encounterId);
-  const before = await inTransaction(async (tx) => {
+  const before = await changeAndSend(async (tx) => {
     check();
     const session = await readEditable(edit.sessionId);
     if (times) assertSameTimes(session, edit.shown);

@@ -3,13 +3,12 @@
 import { getSessionTimingFeatureFlag } from '../../../queries/environmentVariables';
 import type { SessionFields } from '../../../queries/sessions/sessions';
 import {
+  changeSessionRow,
   type EncounterAssignment,
   getAssignmentById,
-  updateEncounterAssignment,
 } from '../../../queries/sessions/sessions';
 import { isValidatingStatus } from '../../../shared/text/optionLabels';
 import { toSqlUtcDateTime } from '../../../shared/time/dates';
-import { syncService } from '../../sync/syncService';
 import { changePeriodInOrder, isSameRun, readDate } from '../editing/sessionPeriod';
 import { wholeMinutesBetween } from '../editing/sessionTimes';
 import type { DevicePosition } from '../location/deviceLocationService';
@@ -46,8 +45,7 @@ export function storeStartPlace({
       ...(!isMoved && realTimes(session, startedAt)),
     };
     if (isValidatingStatus(session.validationStatus)) fields.kvt_validationstatus = 'Pending';
-    await updateEncounterAssignment(sessionId, fields, beforeWrite);
-    syncService.pushAfterMutation({ atOnce: true });
+    await changeSessionRow(sessionId, fields, beforeWrite);
     return true;
   });
 }

@@ -6,13 +6,12 @@ import { runEncounterServicesCommand } from '../../../ground/platform/commandGat
 import { getSessionTimingFeatureFlag } from '../../../queries/environmentVariables';
 import type { SessionFields } from '../../../queries/sessions/sessions';
 import {
+  changeSessionRow,
   type EncounterAssignment,
   getAssignmentById,
-  updateEncounterAssignment,
 } from '../../../queries/sessions/sessions';
 import { isValidatingOrPassed, type StoredOption } from '../../../shared/text/optionLabels';
 import { toSqlUtcDateTime } from '../../../shared/time/dates';
-import { syncService } from '../../sync/syncService';
 import { readDate } from '../editing/sessionPeriod';
 import { floorToMinute } from '../editing/sessionTimes';
 import { awaitSessionWrites } from '../list/readSessionRows';
@@ -58,8 +57,7 @@ export function writeSessionStart(
     // A verdict from before the session says nothing of it.
     const validationStatus = (fields.kvt_validationstatus ?? session.validationStatus) as StoredOption;
     if (isValidatingOrPassed(validationStatus)) fields.kvt_validationstatus = 'Pending';
-    await updateEncounterAssignment(sessionId, fields, beforeWrite);
-    syncService.pushAfterMutation({ atOnce: true });
+    await changeSessionRow(sessionId, fields, beforeWrite);
     await databaseService.setInProgressSessionId(sessionId);
     return startedAt;
   });

@@ -32,7 +32,7 @@ beforeEach(() => {
   vi.spyOn(syncService, 'pushAfterMutation').mockReturnValue();
   vi.spyOn(evvSessions, 'isEvvSession').mockResolvedValue(true);
   vi.spyOn(sessions, 'getAssignmentById').mockResolvedValue(stored(null, null));
-  vi.spyOn(sessions, 'updateEncounterAssignment').mockResolvedValue();
+  vi.spyOn(sessions, 'changeSessionRow').mockResolvedValue();
 });
 afterEach(cleanup);
 
@@ -73,7 +73,7 @@ it('captures a missing place anew, and takes zero for none', async () => {
   const position = vi.spyOn(deviceLocationService, 'getCurrentPosition').mockResolvedValueOnce(at(0));
   const [toast] = showToast.mock.lastCall ?? [];
   await act(async () => toast?.action?.onPress());
-  expect(sessions.updateEncounterAssignment).toHaveBeenLastCalledWith(
+  expect(sessions.changeSessionRow).toHaveBeenLastCalledWith(
     'own',
     { kvt_startlatitude: null, kvt_startlongitude: -74 },
     expect.any(Function),
