@@ -181,10 +181,11 @@ export class DatabaseService implements LockingSqlExecutor {
     this.queue,
     'getEncounterAssignmentIdsNotYetOnServer',
   );
+  readonly updateRecordFields = bound(this.queue, 'updateRecordFields');
+  // Only tests change rows through these three. The program writes through `queries/queuedWrites.ts`.
+  readonly updateRecord = bound(this.queue, 'updateRecord');
   readonly upsertRecord = bound(this.queue, 'upsertRecord');
   readonly upsertRecords = bound(this.queue, 'upsertRecords');
-  readonly updateRecordFields = bound(this.queue, 'updateRecordFields');
-  readonly updateRecord = bound(this.queue, 'updateRecord');
 
   // --- Sealing and persisting the in-memory database --------------------------------------------
 

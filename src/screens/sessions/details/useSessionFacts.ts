@@ -81,7 +81,7 @@ function useSessionSettings(
     async () => (await getEnvironmentVariableBool('kvt_IsSubmitSessionEnabled')) ?? true,
     null,
   );
-  const isTimingOn = useReadValue<boolean | null>(sessionId, () => getSessionTimingFeatureFlag(), null);
+  const isTimingOn = useReadValue<boolean | null>(sessionId, getSessionTimingFeatureFlag, null);
   const { episodeOfCareId = null } = session ?? {};
   const isEditBlocked = useReadValue(
     session && userId && `${userId}|${episodeOfCareId}`,
