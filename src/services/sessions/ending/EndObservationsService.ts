@@ -1,6 +1,5 @@
 // The end of a session with its data: settles the summary of every target that has data, ends the session, and lets the
 // prompts of mastered targets fade. Rejects when the session could not be ended.
-import { OBSERVATION_CODE_IDS } from '../../../config/clinicalIds';
 import { DIRECT_TREATMENT_SERVICE_TYPES } from '../../../config/sessionCodes';
 import { HS_SVC_JOIN } from '../../../database/base/sessionSqlFragments';
 import { databaseService } from '../../../database/databaseService';
@@ -75,7 +74,7 @@ export const EndObservationsService = {
     const result = await end(true);
     // A rate over the session needs its final duration.
     await settleRates(id, targets);
-    await fadePromptsAfterSession(id, idsOf(targets, OBSERVATION_CODE_IDS.Prompt));
+    await fadePromptsAfterSession(id, idsOf(targets, 'prompt'));
     return result;
   },
 };

@@ -1,8 +1,9 @@
 // Scores what a session has collected: the summary of every target follows from its entries.
-import { OBSERVATION_CODE_IDS } from '../../../config/clinicalIds';
 import { databaseService } from '../../../database/databaseService';
 import { combineGuids } from '../../../ground/ids/ids';
 import { hasObservationStatusSql } from '../../../queries/clinicalSql';
+import { FORMS, measureFormOfObservation } from '../../../shared/measures/MEASURES';
+import type { MeasureForm } from '../../../shared/measures/Measure';
 import { idsEqual } from '../../../shared/targets/measures';
 import { observationUpdateCommands } from '../../observations/observationUpdateCommands';
 
@@ -14,11 +15,6 @@ export interface CollectedTarget {
   /** Its summary doesn't count yet. */
   readonly isPreliminary: boolean | 0 | 1 | null;
 }
-
-const { DTTGoal, Prompt, TaskAnalysis, Count, AverageDuration, TotalDuration, RatePerHour, RatePerMinute } =
-  OBSERVATION_CODE_IDS;
-
-const TIMED_CODES: readonly string[] = [AverageDuration, TotalDuration, RatePerHour, RatePerMinute];
 
 /** A summary without entries of its own, as other clients write it, is left out: scoring it anew would empty it. */
 export async function findCollectedTargets(sessionId: string): Promise<CollectedTarget[]> {
@@ -42,29 +38,54 @@ export async function settleSummaries(
   targets: readonly CollectedTarget[],
   isEnd: boolean,
 ): Promise<void> {
-  const of = (...codes: string[]) => targets.filter(({ codeId }) => codes.includes(codeId));
+  for (const { form } of Object.values(FORMS)) {
+    await settle(
+      form,
+      sessionId,
+      targets.filter((target) => formOf(target) === form),
+      isEnd,
+    );
+  }
+}
+
+async function settle(
+  form: MeasureForm,
+  sessionId: string,
+  targets: readonly CollectedTarget[],
+  isEnd: boolean,
+): Promise<void> {
   const commands = observationUpdateCommands;
-  await commands.updateDttObservationDetails(sessionId, of(DTTGoal));
-  await commands.updatePromptObservationDetails(sessionId, of(Prompt));
-  await commands.updateTaskAnalysisObservationDetails(sessionId, of(TaskAnalysis));
-  await commands.updateCountObservationDetails(sessionId, idsOf(targets, Count));
-  await commands.updateDurationObservationDetails(
-    sessionId,
-    of(AverageDuration, TotalDuration).map(({ targetId, isPreliminary }) => ({
-      targetId,
-      isObservationFinalized: isEnd || !isPreliminary,
-    })),
-  );
+  switch (form) {
+    case 'dtt':
+      return commands.updateDttObservationDetails(sessionId, targets);
+    case 'prompt':
+      return commands.updatePromptObservationDetails(sessionId, targets);
+    case 'taskAnalysis':
+      return commands.updateTaskAnalysisObservationDetails(sessionId, targets);
+    case 'count':
+      return commands.updateCountObservationDetails(sessionId, idsOf(targets, form));
+    case 'duration': {
+      const timed = targets.map(({ targetId, isPreliminary }) => ({
+        targetId,
+        isObservationFinalized: isEnd || !isPreliminary,
+      }));
+      return commands.updateDurationObservationDetails(sessionId, timed);
+    }
+    // The callers settle rates once they know how long the session was.
+    case 'rate':
+    // There is no value to score.
+    case 'abc':
+  }
 }
 
 /** A rate over the session follows from its duration too. */
 export const settleRates = (sessionId: string, targets: readonly CollectedTarget[]): Promise<void> =>
-  observationUpdateCommands.updateRateObservationDetails(
-    sessionId,
-    idsOf(targets, RatePerHour, RatePerMinute),
-  );
+  observationUpdateCommands.updateRateObservationDetails(sessionId, idsOf(targets, 'rate'));
 
-export const isTimedTarget = ({ codeId }: CollectedTarget): boolean => TIMED_CODES.includes(codeId);
+export const isTimedTarget = (target: CollectedTarget): boolean =>
+  formOf(target) === 'duration' || formOf(target) === 'rate';
 
-export const idsOf = (targets: readonly CollectedTarget[], ...codes: string[]): string[] =>
-  targets.filter(({ codeId }) => codes.includes(codeId)).map(({ targetId }) => targetId);
+export const idsOf = (targets: readonly CollectedTarget[], form: MeasureForm): string[] =>
+  targets.filter((target) => formOf(target) === form).map(({ targetId }) => targetId);
+
+const formOf = ({ codeId }: CollectedTarget) => measureFormOfObservation(codeId);
