@@ -10,6 +10,7 @@ import {
 } from '../../../tests/support/database/databaseWindow';
 import { installWorkerDb, type WorkerDb } from '../../../tests/support/database/workerDb';
 import { DB_SCHEMA_VERSION } from '../migrations/MIGRATIONS';
+import { CLINICAL_INDEX_STATEMENTS } from '../tables/clinicalSchema';
 
 const page = installBrowserGlobals();
 let worker: WorkerDb;
@@ -44,7 +45,7 @@ it('builds a file on which no migration ever runs, with indexes and statistics a
   await db.writeColumnarRows('contact', ['id'], [['c1']]);
   await db.finalizeBulkLoad();
   await db.ensurePlannerStatistics('test');
-  expect((await count('index')) - indexes).toBe(128);
+  expect((await count('index')) - indexes).toBe(CLINICAL_INDEX_STATEMENTS.length);
   expect((await db.executeSql('SELECT * FROM sqlite_stat1')).length).toBeGreaterThan(0);
   expect(
     await db.executeSql(

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { serveTests } from '../../../../tests/support/serveTests';
 import { openSyncWindow, type SyncWindow } from '../../../../tests/support/syncWindow';
+import { SYNCED_TABLES } from '../../../database/tables/syncedTables';
 
 const PULL = { path: '/api/v1/pull' };
 
@@ -72,7 +73,7 @@ describe('a build that fails', () => {
     server.control.addRule({ match: PULL, do: { pullError: 'msemr_goal' } });
     await expect(build.runClientInitialSync()).rejects.toMatchObject({
       clientInitialSyncStage: 'buildFailed',
-      message: 'initial sync incomplete: 1/54 table(s) failed: msemr_goal',
+      message: `initial sync incomplete: 1/${SYNCED_TABLES.length} table(s) failed: msemr_goal`,
     });
     server.control.removeRule();
   });

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { serveTests } from '../../../../tests/support/serveTests';
 import { openSyncWindow, type SyncWindow } from '../../../../tests/support/syncWindow';
+import { SYNCED_TABLES } from '../../../database/tables/syncedTables';
 import type { PullOptions } from './pullTypes';
 
 const PULL = { path: '/api/v1/pull' };
@@ -47,7 +48,7 @@ const goalName = async (id: string) =>
 it('brings every table whole', async () => {
   const result = await pull();
   expect(result).toMatchObject({ allComplete: true, failures: new Map(), unserved: new Set() });
-  expect(result.completed.size).toBe(54);
+  expect(result.completed.size).toBe(SYNCED_TABLES.length);
   expect(result.scopeRevisions.get('contact')).toBe(2);
   for (const table of result.completed) {
     const [local] = await window.rows(`SELECT count(*) AS count FROM ${table}`);
