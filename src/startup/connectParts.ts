@@ -54,9 +54,11 @@ import {
 import { retryPendingPhaseChanges } from '../services/targets/phases/phaseChangePush';
 import { copyPhaseChangeCriteria } from '../services/targets/phases/phaseRuleStorage';
 import { describeStepRuleById } from '../services/targets/steps/stepRuleStorage';
+import { followSystemAppearance } from '../stores/AppearanceSync';
 import { useAuthStore } from '../stores/auth/useAuthStore';
 import { useEnvPickerStore } from '../stores/auth/useEnvPickerStore';
 import { useSupportSessionStore } from '../stores/auth/useSupportSessionStore';
+import { clearNavCallbacks } from '../stores/navCallbacks';
 
 export function connectParts(): void {
   connectFlags({
@@ -118,6 +120,8 @@ export function connectParts(): void {
     removeAccountStopwatches,
     clearTimeEditOutcomes,
     clearTrackedSeries,
+    followSystemAppearance,
+    clearNavCallbacks,
   });
   installFrozenWriteRefusal();
 }

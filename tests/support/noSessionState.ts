@@ -1,6 +1,6 @@
 import type { AccountParts } from '../../src/services/accounts/accountParts';
 
-/** A device without note drafts and stopwatches. */
+/** A device without note drafts and stopwatches, and a window without screens. */
 export const noSessionState: Omit<
   AccountParts,
   'auth' | 'envPicker' | 'supportSession' | 'endSupportSessionForNextPerson'
@@ -18,4 +18,6 @@ export const noSessionState: Omit<
   removeAccountStopwatches: async () => undefined,
   clearTimeEditOutcomes: () => undefined,
   clearTrackedSeries: () => undefined,
+  followSystemAppearance: () => undefined,
+  clearNavCallbacks: () => undefined,
 };

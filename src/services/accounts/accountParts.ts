@@ -40,6 +40,10 @@ export interface AccountParts {
   removeAccountStopwatches(accountKey: AccountKey, options: UntaggedOptions): Promise<unknown>;
   clearTimeEditOutcomes(): unknown;
   clearTrackedSeries(): unknown;
+
+  /** Forgets the appearance that somebody chose. */
+  followSystemAppearance(): void;
+  clearNavCallbacks(): void;
 }
 
 export let accountParts = unconnected<AccountParts>('An account operation');

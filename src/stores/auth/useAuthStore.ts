@@ -4,8 +4,6 @@ import { create } from 'zustand';
 import { accountsActions } from '../../services/accounts/accountsActions';
 import { logout } from '../../services/accounts/leaving/logout';
 import { startEnvInitialSync } from '../../services/accounts/signIn/startEnvInitialSync';
-import { followSystemAppearance } from '../AppearanceSync';
-import { clearNavCallbacks } from '../navCallbacks';
 import {
   type AuthState,
   type AuthStore,
@@ -27,18 +25,8 @@ import { createUnlockSlice } from './unlockSlice';
 const createLaunchSlice = (store: AuthStore): LaunchActions => ({
   initialize: () => initialize(store),
   performInitialSync: () => performInitialSync(store),
-  logout: async (options) => {
-    const isSignedOut = await logout(options);
-    if (isSignedOut) forgetInterfaceState();
-    return isSignedOut;
-  },
+  logout,
 });
-
-/** What the interface remembers beside the stores that follow the open account. */
-function forgetInterfaceState(): void {
-  followSystemAppearance();
-  clearNavCallbacks();
-}
 
 const createLoginSlice = (store: AuthStore): LoginActions => ({
   login: (options) => login(store, options),

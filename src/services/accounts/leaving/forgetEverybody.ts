@@ -59,9 +59,11 @@ export async function forgetEverybody(
     SESSIONS_MONTH_BODY,
     SESSIONS_BILLABLE_CARD_EXPANDED,
   ]);
+  accountParts.followSystemAppearance();
   await attempt('Failed to clear note drafts on logout', () => clearNoteDrafts(accountKeys, keptKeys));
   await attempt('clearing the time-edit outcomes failed', () => accountParts.clearTimeEditOutcomes());
   await attempt('clearing the tracked series failed', () => accountParts.clearTrackedSeries());
+  accountParts.clearNavCallbacks();
   await secureStorage.remove(PIN_VALUE).catch(() => undefined);
   if (openKept) await keySlots.restore('for the kept database');
   else await keySlots.remove();
