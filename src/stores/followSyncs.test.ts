@@ -1,7 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import { setUpClinicalDb } from '../../tests/support/database/clinicalDb';
 import { databaseService } from '../database/databaseService';
-import '../services/sessions/pulled/inProgressAdoption';
 import { useAuthStore } from './auth/useAuthStore';
 import { useHomeDashboardStore } from './home/useHomeDashboardStore';
 import { useDataCollectionStore } from './observations/useDataCollectionStore';
