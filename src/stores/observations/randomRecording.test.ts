@@ -73,10 +73,7 @@ it('random recording and undoing agree with a plain list of entries', async () =
     else if (random.chance(0.5)) store().clearCurrentTarget();
     for (let tap = random.below(6); tap >= 0; tap--) {
       if (random.chance(0.35)) {
-        act(
-          isOpen ? `undoLast${actions[0]}Observation` : `undoInline${actions[1]}Observation`,
-          clinical.id(name),
-        );
+        act(isOpen ? 'undoLastObservation' : 'undoInlineObservation', clinical.id(name));
         list.pop();
       } else {
         const values = value(random);
