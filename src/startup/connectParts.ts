@@ -18,11 +18,11 @@ import { InterventionTechniquesService } from '../services/notes/InterventionTec
 import { tellOfReplacedNotes } from '../services/notes/tellOfReplacedNotes';
 import { observationUpdateCommands } from '../services/observations/observationUpdateCommands';
 import { clearTimeEditOutcomes } from '../services/sessions/editing/TimeEditOutcomes';
-import { settlePulledSessions } from '../services/sessions/pulled/inProgressAdoption';
 import {
   notePulledSessionData,
   settlePulledSessionData,
 } from '../services/sessions/pulled/settlePulledSessionData';
+import { settlePulledSessions } from '../services/sessions/pulled/settlePulledSessions';
 import { clearTrackedSeries } from '../services/sessions/series/SeriesGenerationTracker';
 import {
   claimUntaggedStopwatches,

@@ -61,12 +61,14 @@ export interface SyncParts {
 
   /** Asks for the jobs that the organisation has for this device. */
   pollDeviceJobs(): Promise<void>;
-  /** Sends support a copy of the open database, with what the server refused. */
-  /** True when the copy was uploaded and support was told; never rejects. */
+  /**
+   * Sends support a copy of the open database, or the bytes instead, with what the server refused. True when the copy was
+   * uploaded and support was told; never rejects.
+   */
   sendSupportCopy(
     error: Error,
     failedPushes: readonly PushFailureRecord[],
-    options: { reason: string /** Sent instead of the files. */; bytes?: Uint8Array },
+    options: { reason: string; bytes?: Uint8Array },
   ): Promise<boolean>;
   canUploadDatabaseBytes(): boolean;
 }

@@ -13,7 +13,7 @@ import { toSqlUtcDateTime } from '../../../shared/time/dates';
 import { parseStopwatch, serializeStopwatch, stopwatchKey } from '../../../shared/time/stopwatchFormat';
 import { enqueueDataCollectionWrite } from '../../observations/persistence/dataCollectionWrites';
 import { deviceLocationService } from '../location/deviceLocationService';
-import { settlePulledSessions } from '../pulled/inProgressAdoption';
+import { settlePulledSessions } from '../pulled/settlePulledSessions';
 import { afterStopwatchWrites, saveStopwatchState } from '../stopwatchStorage';
 import { pushEndedSessionQueue } from '../submit/pushSessionQueue';
 import { EndObservationsService } from './EndObservationsService';
