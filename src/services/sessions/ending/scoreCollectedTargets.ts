@@ -6,6 +6,7 @@ import { FORMS, measureFormOfObservation } from '../../../shared/measures/MEASUR
 import type { MeasureForm } from '../../../shared/measures/Measure';
 import { idsEqual } from '../../../shared/targets/measures';
 import { observationUpdateCommands } from '../../observations/observationUpdateCommands';
+import { SCORE_TARGETS } from '../../observations/scoreTargets';
 
 /** A target with data in the session. */
 export interface CollectedTarget {
@@ -39,42 +40,12 @@ export async function settleSummaries(
   isEnd: boolean,
 ): Promise<void> {
   for (const { form } of Object.values(FORMS)) {
-    await settle(
-      form,
-      sessionId,
-      targets.filter((target) => formOf(target) === form),
-      isEnd,
-    );
-  }
-}
-
-async function settle(
-  form: MeasureForm,
-  sessionId: string,
-  targets: readonly CollectedTarget[],
-  isEnd: boolean,
-): Promise<void> {
-  const commands = observationUpdateCommands;
-  switch (form) {
-    case 'dtt':
-      return commands.updateDttObservationDetails(sessionId, targets);
-    case 'prompt':
-      return commands.updatePromptObservationDetails(sessionId, targets);
-    case 'taskAnalysis':
-      return commands.updateTaskAnalysisObservationDetails(sessionId, targets);
-    case 'count':
-      return commands.updateCountObservationDetails(sessionId, idsOf(targets, form));
-    case 'duration': {
-      const timed = targets.map(({ targetId, isPreliminary }) => ({
-        targetId,
-        isObservationFinalized: isEnd || !isPreliminary,
-      }));
-      return commands.updateDurationObservationDetails(sessionId, timed);
-    }
     // The callers settle rates once they know how long the session was.
-    case 'rate':
-    // There is no value to score.
-    case 'abc':
+    if (form === 'rate') continue;
+    const measured = targets
+      .filter((target) => formOf(target) === form)
+      .map((target) => ({ ...target, isObservationFinalized: isEnd || !target.isPreliminary }));
+    await SCORE_TARGETS[form](sessionId, measured);
   }
 }
 
