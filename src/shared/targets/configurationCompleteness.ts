@@ -73,21 +73,10 @@ export function isSessionTargetConfigured(
   durationType: OptionalNumber,
   stepCount: number,
 ): boolean {
-  const kind = measureKindOfCode(fomCode);
-  switch (kind && MEASURES[kind].form) {
-    case 'taskAnalysis':
-      return stepCount >= 1;
-    case 'duration':
-      return durationType === 0 || durationType === 1;
-    case 'dtt':
-    case 'prompt':
-    case 'count':
-    case 'rate':
-    case 'abc':
-      return true;
-    case null:
-      return Boolean(fomCode);
-  }
+  const needed = neededFields(fomCode, null);
+  if (needed.includes('steps')) return stepCount >= 1;
+  if (needed.includes('durationType')) return durationType === 0 || durationType === 1;
+  return Boolean(fomCode);
 }
 
 /** Here zero counts as set, but for the time of a rate: nothing can be counted in it. */
