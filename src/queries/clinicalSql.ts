@@ -1,15 +1,8 @@
 // The SQL that learner, care plan and report queries splice into their statements. Its aliases are part of it: `cp` a
 // care plan, `g` a target, `ctp` a care team participant, `gla_latest` a target's newest lifecycle activity.
 import { format } from 'date-fns';
-import {
-  ACHIEVEMENT_STATUS_GENERALIZING_ID,
-  ACHIEVEMENT_STATUS_SUSTAINING_ID,
-  BEHAVIOR_FOM_ABC_OBSERVATION_ID,
-  BEHAVIOR_FOM_COUNT_ID,
-  BEHAVIOR_FOM_DURATION_ID,
-  BEHAVIOR_FOM_RATE_ID,
-} from '../config/clinicalIds';
-import { ABC_OBSERVATION_FOM_CODE, CODE_SYSTEM_URLS } from '../config/codeSystems';
+import { ACHIEVEMENT_STATUS_GENERALIZING_ID, ACHIEVEMENT_STATUS_SUSTAINING_ID } from '../config/clinicalIds';
+import { CODE_SYSTEM_URLS } from '../config/codeSystems';
 import {
   FOM_CODES_WITH_PROMPT,
   FOM_INT_OPTION_CODES,
@@ -112,8 +105,8 @@ export const behaviorCodeSystemSql = (alias: string): string =>
 // --- Forms of measure -------------------------------------------------------------------------
 
 export function behaviorFomCodesSql(codeColumn: string): string {
-  const isInUse = ({ form, objectiveSettings }: FormOfMeasure) =>
-    objectiveSettings !== null && (form !== 'abc' || featureFlagService.isEnabled('enableAbcObservation'));
+  const isInUse = ({ form, objective }: FormOfMeasure) =>
+    objective !== null && (form !== 'abc' || featureFlagService.isEnabled('enableAbcObservation'));
   const forms = Object.values(FORMS).filter(isInUse);
   return sqlLowerIn(
     codeColumn,
@@ -241,12 +234,11 @@ export const TARGET_CONFIG_SQL: SqlFragment = {
     ${targetDetailSql('kvtemr_detailboolean', GOALTARGET_MEASURE_SESSION_DURATION)} AS cfg_isSessionDuration`,
 };
 
-const BEHAVIOR_FOM_CODES = {
-  [BEHAVIOR_FOM_COUNT_ID]: 'Count',
-  [BEHAVIOR_FOM_DURATION_ID]: 'Duration',
-  [BEHAVIOR_FOM_RATE_ID]: 'Rate',
-  [BEHAVIOR_FOM_ABC_OBSERVATION_ID]: ABC_OBSERVATION_FOM_CODE,
-};
+const BEHAVIOR_FOM_CODES = Object.fromEntries(
+  Object.values(FORMS).flatMap(({ objective, storedCodes: [code] }) =>
+    objective && code ? [[objective.conceptId, code]] : [],
+  ),
+);
 
 /** The form of measure of an objective, told by its fixed id. */
 export const BEHAVIOR_FOM_CODE_SQL = `(SELECT CASE lower(detail.kvtemr_measure_id) ${Object.entries(

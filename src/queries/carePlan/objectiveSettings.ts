@@ -70,7 +70,7 @@ export async function writeObjectiveSettings(
     const fields = { msemr_goalpriority_id: conceptId, msemr_goalpriority_name: name };
     await updateRow(tx, 'msemr_goal', objectiveId, fields, isoToSqlDateTime(updatedAt));
   }
-  for (const setting of FORMS[formOfMeasure].objectiveSettings ?? []) {
+  for (const setting of FORMS[formOfMeasure].objective?.settings ?? []) {
     const [measureId, value] = [SETTING_MEASURES[setting], settings[setting]];
     if (value === undefined) continue;
     const isYesNo = typeof value === 'boolean';

@@ -1,10 +1,5 @@
 // What is measured of a behaviour: its objectives, each with one form of measure and a care team of its own.
-import {
-  BEHAVIOR_FOM_ABC_OBSERVATION_ID,
-  BEHAVIOR_FOM_COUNT_ID,
-  BEHAVIOR_FOM_DURATION_ID,
-  BEHAVIOR_FOM_RATE_ID,
-} from '../../config/clinicalIds';
+import { BEHAVIOR_FOM_ABC_OBSERVATION_ID } from '../../config/clinicalIds';
 import {
   GOALTARGET_MEASURE_CONSECUTIVE_WEEKS,
   GOALTARGET_MEASURE_DURATION_TYPE,
@@ -25,7 +20,8 @@ import { changeAndSend, type QueuedWriter } from '../../queries/queuedWrites';
 import { ratePeriodCode } from '../../queries/sessions/sessionTargets';
 import { requireLoggedInUserId } from '../../queries/signedInUser';
 import { insertTarget } from '../../queries/targets/insertTarget';
-import type { MeasureForm } from '../../shared/measures/Measure';
+import { FORMS } from '../../shared/measures/MEASURES';
+import type { FormOfMeasure, MeasureForm } from '../../shared/measures/Measure';
 import { idsEqual } from '../../shared/targets/measures';
 import { isTrueLike } from '../../shared/text/lenientBoolean';
 
@@ -67,14 +63,6 @@ export interface BehaviorGoalDetail {
   readonly providerCount: number;
 }
 
-/** By description in lower case. */
-const OBJECTIVE_MEASURES: Readonly<Record<string, string>> = {
-  'reduce frequency': BEHAVIOR_FOM_COUNT_ID,
-  'reduce duration': BEHAVIOR_FOM_DURATION_ID,
-  'reduce rate': BEHAVIOR_FOM_RATE_ID,
-  'abc observation': BEHAVIOR_FOM_ABC_OBSERVATION_ID,
-};
-
 export async function listBehaviorObjectiveNames(
   carePlanId: string,
   db: SqlRunner = databaseService,
@@ -95,7 +83,9 @@ export async function ensureBehaviorObjective(
   generateIdFn: () => string,
 ): Promise<void> {
   if (!shouldCreate) return;
-  const fomId = OBJECTIVE_MEASURES[description.toLowerCase()];
+  const isMeant = ({ objective }: FormOfMeasure) =>
+    objective?.name.toLowerCase() === description.toLowerCase();
+  const fomId = Object.values(FORMS).find(isMeant)?.objective?.conceptId;
   if (!fomId) throw new Error(`Unknown objective description: ${description}`);
   const providerIds = await listCareTeamPractitionerIdsForCarePlan(behaviorId);
   await changeAndSend(async (tx) => {

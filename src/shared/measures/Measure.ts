@@ -48,14 +48,26 @@ export type ObjectiveSetting =
   | 'maximumRate'
   | 'isSessionDuration';
 
+/** An objective of a behavior that is measured so. */
+export interface ObjectiveOfForm {
+  /** Of a new one. */
+  readonly name: string;
+  /** The concept of its form of measure. */
+  readonly conceptId: string;
+  /** In the order in which they are written. */
+  readonly settings: readonly ObjectiveSetting[];
+}
+
 /** What all kinds of one form have in common. */
 export interface FormOfMeasure {
   readonly form: MeasureForm;
   readonly label: string;
   /** Null for a measure without a value. */
   readonly unit: MeasureUnit | null;
-  /** Of an objective, in the order in which they are written. Null when only skills are measured so. */
-  readonly objectiveSettings: readonly ObjectiveSetting[] | null;
+  /** The codes under which it is stored of a target; the first one is that of objectives. */
+  readonly storedCodes: readonly string[];
+  /** Null when only skills are measured so. */
+  readonly objective: ObjectiveOfForm | null;
   /** What the screens of a skill target show. Null when only behaviors are measured so. */
   readonly targetFields: MeasureFieldVisibility | null;
   /** What a skill target needs before data can be taken, in the order in which it is asked for. */
@@ -63,8 +75,6 @@ export interface FormOfMeasure {
 }
 
 export interface Measure extends FormOfMeasure {
-  /** The codes under which a target's form of measure is stored. */
-  readonly storedCodes: readonly string[];
   /** Which of the kinds that share a stored code a target has. */
   isMeantBy(settings: MeasureSettings): boolean;
   /** The codes of observations that hold its data. */

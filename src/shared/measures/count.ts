@@ -1,5 +1,5 @@
 // A count of events: each entry says that one happened.
-import { OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
+import { BEHAVIOR_FOM_COUNT_ID, OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
 import { entriesOf, noValues } from './entries';
 import type { Measure } from './Measure';
 import { NO_FIELDS } from './targetFields';
@@ -9,7 +9,11 @@ const { Count } = OBSERVATION_CODE_IDS;
 export const count: Measure = {
   form: 'count',
   unit: 'count',
-  objectiveSettings: ['consecutiveWeeks', 'maximumCount'],
+  objective: {
+    name: 'Reduce Frequency',
+    conceptId: BEHAVIOR_FOM_COUNT_ID,
+    settings: ['consecutiveWeeks', 'maximumCount'],
+  },
   targetFields: {
     ...NO_FIELDS,
     showInstructions: true,

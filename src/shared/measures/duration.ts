@@ -1,5 +1,5 @@
 // Timed episodes, summed up or averaged.
-import { OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
+import { BEHAVIOR_FOM_DURATION_ID, OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
 import { toDurationMeasureDetail } from '../time/durations';
 import { durationScore, entriesOf, noValues, wholeSecondsOf } from './entries';
 import type { Measure, MeasureSettings } from './Measure';
@@ -10,7 +10,11 @@ const { AverageDuration, TotalDuration } = OBSERVATION_CODE_IDS;
 const shared = {
   form: 'duration',
   unit: 'duration',
-  objectiveSettings: ['consecutiveWeeks', 'durationType', 'maximumDuration'],
+  objective: {
+    name: 'Reduce Duration',
+    conceptId: BEHAVIOR_FOM_DURATION_ID,
+    settings: ['consecutiveWeeks', 'durationType', 'maximumDuration'],
+  },
   targetFields: { ...USUAL_FIELDS, showDurationType: true, showMinimumDuration: true },
   neededFields(durationType): TargetConfigField[] {
     if (durationType == null) return ['durationType'];

@@ -1,5 +1,5 @@
 // How often something happens per minute or hour: over the whole session, or over timed periods of observation.
-import { OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
+import { BEHAVIOR_FOM_RATE_ID, OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
 import { entriesOf, noValues, rateScore, wholeSecondsOf } from './entries';
 import type { Measure, MeasureSettings } from './Measure';
 import { USUAL_FIELDS } from './targetFields';
@@ -9,13 +9,11 @@ const { RatePerHour, RatePerMinute } = OBSERVATION_CODE_IDS;
 const shared = {
   form: 'rate',
   unit: 'rate',
-  objectiveSettings: [
-    'consecutiveWeeks',
-    'ratePeriod',
-    'observationPeriod',
-    'maximumRate',
-    'isSessionDuration',
-  ],
+  objective: {
+    name: 'Reduce Rate',
+    conceptId: BEHAVIOR_FOM_RATE_ID,
+    settings: ['consecutiveWeeks', 'ratePeriod', 'observationPeriod', 'maximumRate', 'isSessionDuration'],
+  },
   targetFields: {
     ...USUAL_FIELDS,
     showInterventionTechniques: false,

@@ -10,7 +10,7 @@ const { TaskAnalysis } = OBSERVATION_CODE_IDS;
 export const taskAnalysis: Measure = {
   form: 'taskAnalysis',
   unit: 'percent',
-  objectiveSettings: null,
+  objective: null,
   targetFields: { ...USUAL_FIELDS, showSteps: true, showPercentCorrect: true },
   neededFields: () => [
     'minimumTrials',

@@ -8,7 +8,7 @@ const { DTTGoal, Prompt } = OBSERVATION_CODE_IDS;
 
 const shared = {
   unit: 'percent',
-  objectiveSettings: null,
+  objective: null,
   targetFields: { ...USUAL_FIELDS, showPromptingWorkflow: true, showPercentCorrect: true },
   neededFields: () => ['minimumTrials', 'interventionTechniques', 'percentCorrect', 'consecutiveSessions'],
   label: 'Percent Correct',

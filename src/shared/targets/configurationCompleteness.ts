@@ -104,7 +104,7 @@ export function isBehaviorObjectiveConfigured(
     observationPeriod: canTakeRate({ observationPeriod, isSessionDuration }) ? true : null,
   };
   const form = Object.values(FORMS).find((known) => known.form === fomCode.toLowerCase());
-  return (form?.objectiveSettings ?? ['consecutiveWeeks']).every((setting) => values[setting] != null);
+  return (form?.objective?.settings ?? ['consecutiveWeeks']).every((setting) => values[setting] != null);
 }
 
 /** Which value is the mastery threshold of the form. For callers outside this program. */

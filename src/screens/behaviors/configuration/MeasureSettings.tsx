@@ -29,7 +29,7 @@ interface SettingsProps {
 export function MeasureSettings({ form }: { readonly form: ConfigurationForm }) {
   const { saved, edits, isEditable, change } = form;
   const { formOfMeasure } = saved;
-  const settings = FORMS[formOfMeasure].objectiveSettings ?? [];
+  const settings = FORMS[formOfMeasure].objective?.settings ?? [];
   const field = useExpandedField();
   // How long is observed stays once there are data.
   const period = { values: edits, field, isEditable: isEditable && !saved.hasData, onChange: change };
@@ -69,7 +69,7 @@ function DurationTypeField({ form, field }: SettingsProps) {
 
 function MasteryCriteria({ form, field }: SettingsProps) {
   const { saved, edits, isEditable, change } = form;
-  const settings = FORMS[saved.formOfMeasure].objectiveSettings ?? [];
+  const settings = FORMS[saved.formOfMeasure].objective?.settings ?? [];
   const shared = { theme: usePalette(), disabled: !isEditable };
   return (
     <FormSection title="MASTERY CRITERIA">

@@ -12,27 +12,15 @@ import { ReadFailure } from '../../../components/lists/ReadFailure';
 import { SectionHeader } from '../../../components/lists/SectionHeader';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
+import { FORMS } from '../../../shared/measures/MEASURES';
 import { ObjectiveChoiceRow } from './ObjectiveChoiceRow';
 import { useNewObjectives } from './useNewObjectives';
 
-interface ObjectiveChoice {
-  /** Decides how the objective is measured. */
-  readonly description: string;
-  readonly sublabel?: string;
-}
-
-const MEASURED_CHOICES: readonly ObjectiveChoice[] = [
-  { description: 'Reduce Frequency' },
-  { description: 'Reduce Duration' },
-  { description: 'Reduce Rate' },
-];
-const OBJECTIVE_CHOICES: readonly ObjectiveChoice[] = [
-  ...MEASURED_CHOICES,
-  {
-    description: 'ABC Observation',
-    sublabel: 'Ongoing antecedent, behavior, and consequence records. No mastery criteria.',
-  },
-];
+/** Of behaviors' objectives: their names, which decide how they are measured. */
+const CHOICES = Object.values(FORMS).flatMap(({ objective, unit }) =>
+  objective ? [{ description: objective.name, isMeasured: unit !== null }] : [],
+);
+const ABC_DESCRIPTION = 'Ongoing antecedent, behavior, and consequence records. No mastery criteria.';
 const CAPTION =
   "Measured objectives are configured with their own mastery criteria. ABC Observation collects antecedent and consequence categories from your organization's library — nothing to configure.";
 
@@ -67,17 +55,19 @@ export function BehaviorObjectivesScreen() {
         <ScrollView contentContainerStyle={styles.content}>
           {offersAbc ? <SectionHeader title="Measured objectives" /> : null}
           <GroupedList separatorInset={spacing.md}>
-            {(offersAbc ? OBJECTIVE_CHOICES : MEASURED_CHOICES).map(({ description, sublabel }) => (
-              <ObjectiveChoiceRow
-                key={description}
-                name={description}
-                sublabel={sublabel}
-                isAdded={addedNames.has(description)}
-                tellsAdded={offersAbc}
-                isSelected={selected.has(description)}
-                onToggle={toggle}
-              />
-            ))}
+            {CHOICES.filter(({ isMeasured }) => isMeasured || offersAbc).map(
+              ({ description, isMeasured }) => (
+                <ObjectiveChoiceRow
+                  key={description}
+                  name={description}
+                  sublabel={isMeasured ? undefined : ABC_DESCRIPTION}
+                  isAdded={addedNames.has(description)}
+                  tellsAdded={offersAbc}
+                  isSelected={selected.has(description)}
+                  onToggle={toggle}
+                />
+              ),
+            )}
           </GroupedList>
           {offersAbc ? (
             <Text style={[styles.caption, { color: palette.textSecondary }]}>{CAPTION}</Text>

@@ -37,7 +37,7 @@ export function ObjectiveConfigurationTab({ screen, bottomInset }: ObjectiveConf
     );
   }
   const formOfMeasure = objective?.formOfMeasure ?? '';
-  const settings = objective ? (FORMS[objective.formOfMeasure].objectiveSettings ?? []) : [];
+  const settings = objective ? (FORMS[objective.formOfMeasure].objective?.settings ?? []) : [];
   const providers = value?.assignedProviders ?? [];
   return (
     <ScrollView
