@@ -1,10 +1,11 @@
 // Takes a data point out of analysis and brings it back. Each time the note text records who did it, when, and what
 // the data point scored; the data point itself stays.
-import { OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
 import type { SqlRow, SqlTransaction } from '../../database/base/types';
 import { databaseService } from '../../database/databaseService';
 import { isSubmittedSessionSql } from '../../database/repairs/observationRepairs';
 import { combineGuids } from '../../ground/ids/ids';
+import { measureFormOfObservation } from '../../shared/measures/MEASURES';
+import type { MeasureForm } from '../../shared/measures/Measure';
 import {
   appendExclusionEvent,
   EXCLUDED_OBSERVATION_STATUS,
@@ -111,7 +112,8 @@ async function findRescoring(observationId: string): Promise<Rescoring | null> {
   if (!observation?.sessionId || !observation.targetId || observation.trials === 0) return null;
   const { codeId, sessionId, targetId, trials } = observation;
   const minimumTrials = observation.minimumTrials ?? 0;
-  const operation = RESCORED_KINDS.find(([code]) => idsEqual(code, codeId))?.[1];
+  const form = measureFormOfObservation(codeId?.toLowerCase() ?? '');
+  const operation = form && RESCORINGS[form];
   const isSummary = idsEqual(observationId, combineGuids(targetId, sessionId));
   if (!operation || !isSummary) return null;
   return {
@@ -120,8 +122,13 @@ async function findRescoring(observationId: string): Promise<Rescoring | null> {
   };
 }
 
-const RESCORED_KINDS = [
-  [OBSERVATION_CODE_IDS.DTTGoal, 'updateDttObservationDetails'],
-  [OBSERVATION_CODE_IDS.Prompt, 'updatePromptObservationDetails'],
-  [OBSERVATION_CODE_IDS.TaskAnalysis, 'updateTaskAnalysisObservationDetails'],
-] as const;
+/** Only of what has a minimum of trials: the score of anything else counts as it is. */
+const RESCORINGS = {
+  dtt: 'updateDttObservationDetails',
+  prompt: 'updatePromptObservationDetails',
+  taskAnalysis: 'updateTaskAnalysisObservationDetails',
+  count: null,
+  duration: null,
+  rate: null,
+  abc: null,
+} as const satisfies Record<MeasureForm, string | null>;

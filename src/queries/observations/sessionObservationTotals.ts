@@ -2,6 +2,8 @@
 // components or in an observation alone.
 import { BEHAVIOR_FOM_COUNT_ID, DTT_NO_ID, DTT_YES_ID, OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
 import { databaseService } from '../../database/databaseService';
+import type { EntryKind } from '../../shared/measures/entries';
+import { MEASURES } from '../../shared/measures/MEASURES';
 import { sqlLowerIn } from '../../shared/text/sqlText';
 import { holdsValueSql } from '../clinicalSql';
 import { notExcludedSql } from './exclusionStatus';
@@ -186,15 +188,23 @@ const NO_ENTRIES: ComponentAggregate = {
 };
 
 /** Entries that an earlier form of measure left behind, and trials without an answer, don't count. */
-const entryShapeSql = (isTrial: string) => `CASE lower(o.msemr_code_id)
-  WHEN '${OBSERVATION_CODE_IDS.DTTGoal}' THEN ${isTrial}
-  WHEN '${OBSERVATION_CODE_IDS.Prompt}'
-    THEN ${isTrial} OR COALESCE(c.kvt_componentresponse_id, c.msemr_valuequantityvalue) IS NOT NULL
-  WHEN '${OBSERVATION_CODE_IDS.TaskAnalysis}' THEN c.msemr_valuequantityvalue IS NOT NULL
-    OR EXISTS (SELECT 1 FROM kvt_goaltargetobservation answer WHERE answer.kvt_observationcomponent_id = c.id)
-  WHEN '${OBSERVATION_CODE_IDS.TotalDuration}' THEN c.msemr_valuequantityvalue IS NOT NULL
-  WHEN '${OBSERVATION_CODE_IDS.AverageDuration}' THEN c.msemr_valuequantityvalue IS NOT NULL
-  ELSE 1 END`;
+function entryShapeSql(isTrial: string): string {
+  const hasQuantity = 'c.msemr_valuequantityvalue IS NOT NULL';
+  const shapes: Readonly<Record<EntryKind, string>> = {
+    trial: isTrial,
+    promptedTrial: `${isTrial} OR COALESCE(c.kvt_componentresponse_id, c.msemr_valuequantityvalue) IS NOT NULL`,
+    steps: `${hasQuantity}
+      OR EXISTS (SELECT 1 FROM kvt_goaltargetobservation answer WHERE answer.kvt_observationcomponent_id = c.id)`,
+    episode: hasQuantity,
+    event: '1',
+    period: '1',
+    choices: '1',
+  };
+  const cases = Object.values(MEASURES).flatMap(({ entry, observationCodes }) =>
+    observationCodes.map((code) => `WHEN '${code}' THEN ${shapes[entry]}`),
+  );
+  return `CASE lower(o.msemr_code_id) ${cases.join(' ')} ELSE 1 END`;
+}
 
 function sum(value: string, condition = '1'): string {
   return `COALESCE(SUM(CASE WHEN ${condition} THEN ${value} END), 0)`;
