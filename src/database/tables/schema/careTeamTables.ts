@@ -5,7 +5,7 @@ import { dateTime, id, table, text } from './table';
 export const CARE_TEAM_TABLES = [
   // The care team of an episode of care.
   table('msemr_careteam', {
-    pull: { place: 15 },
+    pull: { place: 15, scopeRevision: 1 },
     push: { label: 'Care team', tier: 10, after: [] },
     columns: {
       msemr_episodeofcare_id: id({ index: 'IX_CareTeam_EpisodeOfCareId' }),
@@ -13,7 +13,7 @@ export const CARE_TEAM_TABLES = [
   }),
   // A member of a care team for a period. The server spells the member's column so.
   table('msemr_careteamparticipant', {
-    pull: { place: 16 },
+    pull: { place: 16, scopeRevision: 1 },
     push: { label: 'Care team', tier: 13, after: ['msemr_careteam'] },
     columns: {
       msemr_careteam_id: id({ index: 'IX_CareTeamParticipant_CareTeamId' }),
@@ -34,7 +34,7 @@ export const CARE_TEAM_TABLES = [
   }),
   // A text about any record.
   table('annotation', {
-    pull: { place: 50, optional: true },
+    pull: { place: 50, optional: true, losesRows: true },
     columns: {
       objectid_id: id({ index: 'IX_Annotation_ObjectId' }),
       notetext: text(),

@@ -5,7 +5,7 @@ import { boolean, dateTime, id, integer, table, text } from './table';
 export const CODE_SYSTEM_TABLES = [
   // A code system.
   table('kvtemr_codesystem', {
-    pull: { place: 35 },
+    pull: { place: 35, scopeRevision: 1 },
     push: { label: 'Reference data', tier: 0, after: [] },
     columns: {
       kvtemr_name: text(),
@@ -21,7 +21,7 @@ export const CODE_SYSTEM_TABLES = [
   }),
   // A concept of a code system, with its parent concept.
   table('kvtemr_codesystemconcept', {
-    pull: { place: 36 },
+    pull: { place: 36, scopeRevision: 1 },
     push: { label: 'Reference data', tier: 1, after: ['kvtemr_codesystem', 'msemr_codeableconcept'] },
     columns: {
       kvtemr_display: text(),
@@ -35,7 +35,7 @@ export const CODE_SYSTEM_TABLES = [
   }),
   // A codeable concept: text, code and system URL.
   table('msemr_codeableconcept', {
-    pull: { place: 14 },
+    pull: { place: 14, scopeRevision: 1 },
     push: { label: 'Reference data', tier: 0, after: [] },
     columns: {
       msemr_text: text(),

@@ -16,7 +16,7 @@ export const COVERAGE_TABLES = [
   }),
   // A learner's insurance coverage under an insurance plan.
   table('msemr_coverage', {
-    pull: { place: 41 },
+    pull: { place: 41, scopeRevision: 1 },
     columns: {
       kvt_insuranceplan_id: id({ index: 'IX_Coverage_InsurancePlanId' }),
       msemr_subscriberid: text({ since: 33, awaited: true }),
@@ -24,7 +24,7 @@ export const COVERAGE_TABLES = [
   }),
   // An insurance plan, with the account that pays.
   table('kvtemr_insuranceplan', {
-    pull: { place: 42 },
+    pull: { place: 42, scopeRevision: 1 },
     columns: {
       kvtemr_ownedby_id: id({ index: 'IX_InsurancePlan_PayerId' }),
     },
@@ -43,7 +43,7 @@ export const COVERAGE_TABLES = [
   }),
   // A billing rule of an insurance plan.
   table('kvt_insuranceplanbillingrequirement', {
-    pull: { place: 43 },
+    pull: { place: 43, scopeRevision: 1 },
     columns: {
       kvt_insuranceplan_id: id({ index: 'IX_InsurancePlanBillingRequirement_InsurancePlan' }),
       kvt_rule_id: id({ index: 'IX_InsurancePlanBillingRequirement_Rule' }),

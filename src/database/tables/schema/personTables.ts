@@ -6,7 +6,7 @@ import { dateTime, id, option, table, text } from './table';
 export const PERSON_TABLES = [
   // A learner, a practitioner, or somebody close to a learner.
   table('contact', {
-    pull: { place: 6 },
+    pull: { place: 6, scopeRevision: 2 },
     columns: {
       firstname: text(),
       middlename: text(),
@@ -40,14 +40,14 @@ export const PERSON_TABLES = [
   }),
   // A role of a practitioner.
   table('msemr_practitionerrole', {
-    pull: { place: 12 },
+    pull: { place: 12, scopeRevision: 1 },
     columns: {
       msemr_practitioner_id: id({ index: 'IX_PractitionerRole_PractitionerId' }),
     },
   }),
   // The concept that says which role it is.
   table('msemr_practitionerrolecode', {
-    pull: { place: 13 },
+    pull: { place: 13, scopeRevision: 1 },
     columns: {
       msemr_practitionerrole_id: id({ index: 'IX_PractitionerRoleCode_PractitionerRoleId' }),
       msemr_code_id: id({ index: 'IX_PractitionerRoleCode_CodeId' }),
@@ -55,7 +55,7 @@ export const PERSON_TABLES = [
   }),
   // A place where sessions are held; some belong to a learner.
   table('msemr_location', {
-    pull: { place: 9 },
+    pull: { place: 9, scopeRevision: 1 },
     heldWhileActive: true,
     columns: {
       msemr_description: text(),
@@ -72,7 +72,7 @@ export const PERSON_TABLES = [
   }),
   // A payer or another organisation.
   table('account', {
-    pull: { place: 39 },
+    pull: { place: 39, scopeRevision: 1 },
     columns: {
       name: text(),
     },

@@ -47,6 +47,10 @@ interface PullRules {
   canFollow?: true;
   /** The server always sends the table whole: a row that didn't come is gone. */
   whole?: true;
+  /** The server raises it when it serves more of the table: rows of a lower one are incomplete. */
+  scopeRevision?: number;
+  /** The server removes rows without sending a deletion. */
+  losesRows?: true;
 }
 
 export type SessionPart = 'frame' | 'dataPoint' | 'trial' | 'response';

@@ -5,7 +5,7 @@ import { boolean, dateTime, id, integer, table, text } from './table';
 export const TARGET_LIBRARY_TABLES = [
   // A library goal or target definition.
   table('msemr_plandefinitiongoal', {
-    pull: { place: 33 },
+    pull: { place: 33, scopeRevision: 1 },
     push: { label: 'Goal template', tier: 2, after: ['msemr_codeableconcept'] },
     columns: {
       msemr_name: text(),
@@ -26,7 +26,7 @@ export const TARGET_LIBRARY_TABLES = [
   }),
   // A detail row of a library definition.
   table('msemr_plandefinitiongoaltarget', {
-    pull: { place: 34 },
+    pull: { place: 34, scopeRevision: 1 },
     push: { label: 'Goal template', tier: 3, after: ['msemr_plandefinitiongoal'] },
     columns: {
       kvtemr_name: text(),

@@ -2,6 +2,7 @@
 // then incomplete, and the table is owed a full re-pull.
 
 import { STORAGE_KEYS } from '../../../../config/storageKeys';
+import { byTable } from '../../../../database/tables/schema/TABLES';
 import { envKey } from '../../../../ground/environment/accountStorageNames';
 import { logger } from '../../../../ground/logger/logger';
 import { preferencesStorage } from '../../../../ground/storage/preferencesStorage';
@@ -11,23 +12,7 @@ import { loadOwedRepulls, oweFullRepullIfNotOwed } from './owedRepulls';
 type Revisions = Record<string, number>;
 
 /** The least revision at which a table's rows count as complete. */
-export const REQUIRED_SCOPE_REVISIONS: Readonly<Revisions> = {
-  msemr_coverage: 1,
-  kvtemr_insuranceplan: 1,
-  account: 1,
-  kvt_insuranceplanbillingrequirement: 1,
-  msemr_careteam: 1,
-  msemr_careteamparticipant: 1,
-  msemr_practitionerrole: 1,
-  msemr_practitionerrolecode: 1,
-  contact: 2,
-  kvtemr_codesystem: 1,
-  kvtemr_codesystemconcept: 1,
-  msemr_codeableconcept: 1,
-  msemr_plandefinitiongoal: 1,
-  msemr_plandefinitiongoaltarget: 1,
-  msemr_location: 1,
-};
+export const REQUIRED_SCOPE_REVISIONS: Readonly<Revisions> = byTable(({ pull }) => pull?.scopeRevision);
 
 const log = logger.child('Sync');
 const storageKey = () => envKey(STORAGE_KEYS.SEEN_SCOPE_REVISIONS);

@@ -3,6 +3,7 @@
 
 import { guardCurrentConnectionGeneration } from '../../../../database/base/connectionGeneration';
 import { databaseService } from '../../../../database/databaseService';
+import { tablesWhere } from '../../../../database/tables/schema/TABLES';
 import { envKey } from '../../../../ground/environment/accountStorageNames';
 import { logger } from '../../../../ground/logger/logger';
 import type { BeforeWriteCheck } from '../../syncParts';
@@ -11,7 +12,7 @@ import { REQUIRED_SCOPE_REVISIONS } from '../owed/scopeRevisions';
 import { deleteUnqueuedRows, readUnqueuedIds } from './deleteUnqueuedRows';
 
 /** The server removes rows of these without sending a deletion. */
-const PERIODIC_PRUNE_TABLES: readonly string[] = ['annotation'];
+const PERIODIC_PRUNE_TABLES: readonly string[] = tablesWhere(({ pull }) => pull?.losesRows);
 const FULL_REPULL_REFRESH_MS = 6 * 60 * 60_000;
 
 const log = logger.child('Sync');
