@@ -2,8 +2,8 @@
 import { format } from 'date-fns';
 import { useEffect, useState } from 'react';
 import { checkSessionCreateRangePermission } from '../../services/sessions/editing/sessionPermissionsService';
-import { syncService } from '../../services/sync/syncService';
 import { useAuthStore } from '../../stores/auth/useAuthStore';
+import { useOnSyncLanded } from './useOnSyncLanded';
 
 export interface AssignmentCheck {
   readonly canCreate: boolean;
@@ -16,7 +16,8 @@ const DAY_FORMAT = 'yyyy-MM-dd';
 /** Without an episode of care the question is about any learner. */
 export function useAssignmentCheck(days: readonly Date[], episodeOfCareId?: string | null): AssignmentCheck {
   const userId = useAuthStore((state) => state.userId);
-  const completedSyncs = useCompletedSyncs();
+  const [syncCount, setSyncCount] = useState(0);
+  useOnSyncLanded(() => setSyncCount(syncCount + 1));
   const [check, setCheck] = useState<AssignmentCheck>({ canCreate: true, reason: null });
   const [first, last] = [days[0], days.at(-1)].map((day) => day && format(day, DAY_FORMAT));
 
@@ -26,25 +27,16 @@ export function useAssignmentCheck(days: readonly Date[], episodeOfCareId?: stri
     let isCurrent = true;
     checkSessionCreateRangePermission(userId, first, last, episodeOfCareId).then(
       ({ allowed, reason }) => {
-        if (isCurrent) setCheck({ canCreate: allowed, reason: allowed ? null : (reason ?? null) });
+        const next = { canCreate: allowed, reason: allowed ? null : (reason ?? null) };
+        const isSame = (shown: AssignmentCheck) =>
+          shown.canCreate === next.canCreate && shown.reason === next.reason;
+        if (isCurrent) setCheck((shown) => (isSame(shown) ? shown : next));
       },
       () => {},
     );
     return () => {
       isCurrent = false;
     };
-  }, [userId, first, last, episodeOfCareId, completedSyncs]);
+  }, [userId, first, last, episodeOfCareId, syncCount]);
   return check;
-}
-
-function useCompletedSyncs(): number {
-  const [count, setCount] = useState(0);
-  useEffect(
-    () =>
-      syncService.onStatusChange((status) => {
-        if (status === 'completed') setCount((previous) => previous + 1);
-      }),
-    [],
-  );
-  return count;
 }

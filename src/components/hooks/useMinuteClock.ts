@@ -1,15 +1,15 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useMemo, useState } from 'react';
 
 const RENEWAL_MS = 60_000;
 
 /** The present time for relative times, renewed every minute and whenever `occasion` changes. */
 export function useMinuteClock(occasion: unknown): Date {
-  const [now, setNow] = useState(() => new Date());
+  const [minutes, setMinutes] = useState(0);
   // biome-ignore lint/correctness/useExhaustiveDependencies: see above
   useEffect(() => {
-    setNow(new Date());
-    const clock = setInterval(() => setNow(new Date()), RENEWAL_MS);
+    const clock = setInterval(() => setMinutes((count) => count + 1), RENEWAL_MS);
     return () => clearInterval(clock);
   }, [occasion]);
-  return now;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: see above
+  return useMemo(() => new Date(), [occasion, minutes]);
 }

@@ -8,6 +8,7 @@ it.each([
   ['DELETE FROM __pending_changes WHERE recordId IN (SELECT id FROM contact)', true],
   ['  select * from contact', false],
   ['WITH x AS (SELECT 1) SELECT * FROM x', false],
+  ["WITH x AS (SELECT replace('a', 'a', 'b')) SELECT * FROM x", false],
   ['UPDATE "__pending_changes" SET attempts = 0', false],
   ['INSERT INTO __pending_changes (id) VALUES (?) ON CONFLICT(id) DO UPDATE SET revision = 1', false],
   ['COMMIT', false],

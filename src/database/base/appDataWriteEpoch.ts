@@ -1,6 +1,8 @@
 // A counter that moves whenever a statement may have changed app data. Readers remember it when they load
 // and load again when it has moved; writes of the pending-changes queue alone leave it where it is.
 
+import { isDataWrite } from './statementClasses';
+
 let epoch = 0;
 let writeCount = 0;
 
@@ -22,8 +24,7 @@ export function countIfAppDataWrite(sql: string): void {
 }
 
 const isRead = (sql: string) =>
-  /^\s*(SELECT|PRAGMA)\b/i.test(sql) ||
-  (/^\s*WITH\b/i.test(sql) && !/\b(INSERT|UPDATE|DELETE|REPLACE)\b/i.test(sql));
+  /^\s*(SELECT|PRAGMA)\b/i.test(sql) || (/^\s*WITH\b/i.test(sql) && !isDataWrite(sql));
 
 /** A table that has just been made holds nothing to read. */
 const isControl = (sql: string) =>

@@ -101,7 +101,8 @@ function MainPart({ state, todos, total, noticeProps, onOpen }: MainPartProps) {
 const load = () => useHomeDashboardStore.getState().load();
 
 function useHomeSituation() {
-  const home = useHomeDashboardStore();
+  // When the caregivers' queue was read isn't shown here.
+  const home = useHomeDashboardStore(useShallow(({ caregiverSignaturesReadAt: _, ...shown }) => shown));
   const sync = useSyncStore(useShallow(syncTrouble));
   const isSupportSession = useSupportSessionStore((state) => state.sessionId !== null);
   const todos = useHomeTodoGroups(home.sessions ?? NO_SESSIONS);

@@ -89,7 +89,7 @@ export function syncRefusalNotice(
   }
 }
 
-export interface HomeSituation extends HomeDashboardFields, SyncTrouble {
+export interface HomeSituation extends Omit<HomeDashboardFields, 'caregiverSignaturesReadAt'>, SyncTrouble {
   readonly resendShown: boolean;
   readonly todoTotal: number;
 }

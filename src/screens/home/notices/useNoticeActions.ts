@@ -7,7 +7,7 @@ import { logger } from '../../../ground/logger/logger';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { useHomeDashboardStore } from '../../../stores/home/useHomeDashboardStore';
 import { canSyncHelp } from '../../../stores/syncMessages';
-import { useSyncStore } from '../../../stores/useSyncStore';
+import { type SyncTrouble, useSyncStore } from '../../../stores/useSyncStore';
 import type { HomeNotice } from './homeNotices';
 
 export interface NoticeActions {
@@ -22,10 +22,7 @@ const log = logger.child('HomeDashboardScreen');
 
 export function useNoticeActions(): NoticeActions {
   const [isSwitching, setIsSwitching] = useState(false);
-  const syncInFlight = useSyncStore((state) => state.syncInFlight);
-  const syncsFirst = useSyncStore(
-    ({ hasSyncError, pullRefusal }) => hasSyncError && canSyncHelp(pullRefusal),
-  );
+  const isRetrying = useSyncStore((sync) => sync.syncInFlight && syncsFirst(sync));
   const { load } = useHomeDashboardStore.getState();
 
   const switchBack = async () => {
@@ -37,14 +34,18 @@ export function useNoticeActions(): NoticeActions {
     await load();
   };
   const retry = async () => {
-    if (syncsFirst) await useSyncStore.getState().triggerSync();
+    const sync = useSyncStore.getState();
+    if (syncsFirst(sync)) await sync.triggerSync();
     await load();
   };
   return {
     run: useEventCallback((action) => (action === 'switchBack' ? switchBack() : retry())),
-    isBusy: (action) => (action === 'switchBack' ? isSwitching : syncsFirst && syncInFlight),
+    isBusy: (action) => (action === 'switchBack' ? isSwitching : isRetrying),
   };
 }
+
+const syncsFirst = ({ hasSyncError, pullRefusal }: SyncTrouble): boolean =>
+  hasSyncError && canSyncHelp(pullRefusal);
 
 /** The text for the user when the owner is not back. */
 async function restoreOwner(): Promise<string | null> {

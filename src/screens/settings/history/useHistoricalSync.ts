@@ -1,5 +1,6 @@
 // Downloads history older than what the device holds: choose a month, ask how much that is, fetch it.
 import { useEffect, useRef, useState } from 'react';
+import { useShownSync } from '../../../components/hooks/useShownSync';
 import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 import {
   type BackdatedCheckpoint,
@@ -10,7 +11,7 @@ import { historicalSyncFloorMonth } from '../../../services/sync/pull/requests/p
 import { isRunningStatus } from '../../../services/sync/scheduler/SyncStatus';
 import { syncService } from '../../../services/sync/syncService';
 import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
-import { type SyncState, useSyncStore } from '../../../stores/useSyncStore';
+import type { SyncState } from '../../../stores/useSyncStore';
 import { fetchSyncCount, type SyncCount } from './fetchSyncCount';
 import { countFailureText, historyFailureText } from './historyErrors';
 import { clampMonth, currentMonth, monthsHeld, monthText } from './historyMonths';
@@ -28,10 +29,9 @@ export function useHistoricalSync() {
   const startedAt = useRef(0);
   const controller = useRef(new AbortController());
   useEffect(() => () => controller.current.abort(), []);
-  // Both change with the runs that the status tells of, also with those in the background.
-  useSyncStore((state) => state.status);
-  const checkpoint = readCheckpoint();
-  const floor = historicalSyncFloorMonth();
+  // Both change with the runs that the sync's state tells of, also with those in the background.
+  const isBackfillOwed = useShownSync(() => readCheckpoint() !== null);
+  const floor = useShownSync(historicalSyncFloorMonth);
   const selectable = clampMonth(month, floor);
   if (phase === 'pick' && !isChecking && month !== selectable) setMonth(selectable);
 
@@ -105,7 +105,7 @@ export function useHistoricalSync() {
     errorText,
     progress,
     failedTables,
-    isBackfillOwed: checkpoint !== null,
+    isBackfillOwed,
     startedAt: startedAt.current,
     stepMonth,
     check: () => void check(),

@@ -4,7 +4,9 @@ import { StyleSheet, Text } from 'react-native';
 import { ResendVerificationEmailButton } from '../../../components/buttons/ResendVerificationEmailButton';
 import { Touchable } from '../../../components/buttons/Touchable';
 import { LocalFlagMarker } from '../../../components/display/LocalFlagMarker';
+import { useMinuteClock } from '../../../components/hooks/useMinuteClock';
 import { usePalette } from '../../../components/hooks/usePalette';
+import { useShownSync } from '../../../components/hooks/useShownSync';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import { typography } from '../../../ground/theme/themeTokens';
 import { useSupportSessionStore } from '../../../stores/auth/useSupportSessionStore';
@@ -12,18 +14,33 @@ import {
   DROPPED_CLINICAL_DATA_MESSAGE,
   pullRefusalMessage,
   resendVerificationShown,
+  syncTrouble,
   useSyncStore,
 } from '../../../stores/useSyncStore';
 import { CardRow } from '../CardRow';
 import { agoText } from './agoText';
 
-export function LastSyncRow({ now }: { readonly now: Date }) {
-  const { lastSyncTimestamp, incompleteTables, isDataStale, pullRefusal } = useSyncStore();
+/** Each part follows the sync by itself: of most syncs only the time is new. */
+export function LastSyncRow() {
   const palette = usePalette();
-  const lastSync = lastSyncTimestamp ? new Date(lastSyncTimestamp) : null;
   return (
     <CardRow icon="sync-outline">
       <Text style={[typography.body, { color: palette.text }]}>Last sync</Text>
+      <LastSyncTime />
+      <IncompleteNote />
+      <PullRefusal />
+      <DroppedDataNotice />
+    </CardRow>
+  );
+}
+
+function LastSyncTime() {
+  const lastSyncTimestamp = useShownSync((sync) => sync.lastSyncTimestamp);
+  const now = useMinuteClock(lastSyncTimestamp);
+  const palette = usePalette();
+  const lastSync = lastSyncTimestamp ? new Date(lastSyncTimestamp) : null;
+  return (
+    <>
       <Text style={[typography.subhead, { color: palette.textSecondary }]}>
         {lastSync ? format(lastSync, "EEEE, MMMM, do 'at' h:mm a'.'") : 'Never'}
       </Text>
@@ -32,22 +49,24 @@ export function LastSyncRow({ now }: { readonly now: Date }) {
           {`Last synced ${agoText(lastSync, now)}`}
         </Text>
       ) : null}
-      {incompleteTables > 0 && !pullRefusal ? (
-        <Text
-          testID="sync-incomplete-note"
-          style={[typography.caption1, { color: palette.warningTextOnTint }]}
-        >
-          {`Some data is still catching up.${isDataStale ? '' : ' Later syncs keep retrying it — no action needed.'}`}
-        </Text>
-      ) : null}
-      <PullRefusal />
-      <DroppedDataNotice />
-    </CardRow>
+    </>
+  );
+}
+
+function IncompleteNote() {
+  const isShown = useShownSync((sync) => sync.incompleteTables > 0 && !sync.pullRefusal);
+  const isDataStale = useShownSync((sync) => sync.isDataStale);
+  const palette = usePalette();
+  if (!isShown) return null;
+  return (
+    <Text testID="sync-incomplete-note" style={[typography.caption1, { color: palette.warningTextOnTint }]}>
+      {`Some data is still catching up.${isDataStale ? '' : ' Later syncs keep retrying it — no action needed.'}`}
+    </Text>
   );
 }
 
 function PullRefusal() {
-  const { pullRefusal, pullRefusalEmail, pullRefusalLinkSent } = useSyncStore();
+  const { pullRefusal, pullRefusalEmail, pullRefusalLinkSent } = useShownSync(syncTrouble);
   const isSupportSession = useSupportSessionStore((state) => state.sessionId !== null);
   const palette = usePalette();
   if (!pullRefusal) return null;
@@ -63,7 +82,7 @@ function PullRefusal() {
 }
 
 function DroppedDataNotice() {
-  const hasDroppedClinicalData = useSyncStore((state) => state.hasDroppedClinicalData);
+  const hasDroppedClinicalData = useShownSync((sync) => sync.hasDroppedClinicalData);
   const dismissDroppedClinicalData = useSyncStore((state) => state.dismissDroppedClinicalData);
   const palette = usePalette();
   if (!hasDroppedClinicalData || !featureFlagService.isEnabled('enableDroppedClinicalDataNotice'))

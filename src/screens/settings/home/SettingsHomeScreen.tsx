@@ -6,7 +6,6 @@ import { ScrollView, StyleSheet, View } from 'react-native';
 import { SafeAreaView } from 'react-native-safe-area-context';
 import { ScreenHeader } from '../../../components/headers/ScreenHeader';
 import { useFeatureFlagRevision } from '../../../components/hooks/useFeatureFlagRevision';
-import { useMinuteClock } from '../../../components/hooks/useMinuteClock';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { useReadableColumnStyle } from '../../../components/page/layoutHooks';
 import { EDGE_TO_EDGE } from '../../../ground/theme/edgeToEdge';
@@ -24,8 +23,6 @@ import { SyncSection } from './SyncSection';
 export function SettingsHomeScreen() {
   useFeatureFlagRevision();
   useFocusEffect(useCallback(refreshSyncState, []));
-  const lastSyncTimestamp = useSyncStore((state) => state.lastSyncTimestamp);
-  const now = useMinuteClock(lastSyncTimestamp);
   const palette = usePalette();
   const readableColumn = useReadableColumnStyle();
   return (
@@ -37,8 +34,8 @@ export function SettingsHomeScreen() {
       <ScrollView dataSet={EDGE_TO_EDGE}>
         <View style={[styles.column, readableColumn]}>
           <Greeting />
-          <StaleBanner now={now} />
-          <SyncSection now={now} />
+          <StaleBanner />
+          <SyncSection />
           <AccountSection />
           <SecuritySection />
           <AppearanceSection />

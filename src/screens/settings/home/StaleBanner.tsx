@@ -1,15 +1,21 @@
 import { formatDistance } from 'date-fns';
 import { StyleSheet, Text, View } from 'react-native';
+import { useMinuteClock } from '../../../components/hooks/useMinuteClock';
 import { usePalette } from '../../../components/hooks/usePalette';
+import { useShownSync } from '../../../components/hooks/useShownSync';
 import { Icon } from '../../../components/icons/Icon';
 import { borderRadius, spacing, typography } from '../../../ground/theme/themeTokens';
-import { useSyncStore } from '../../../stores/useSyncStore';
 
 /** Warns while the device works on old data. */
-export function StaleBanner({ now }: { readonly now: Date }) {
-  const { isDataStale, lastSyncTimestamp, pullRefusal } = useSyncStore();
+export function StaleBanner() {
+  return useShownSync((sync) => sync.isDataStale) ? <Warning /> : null;
+}
+
+function Warning() {
+  const lastSyncTimestamp = useShownSync((sync) => sync.lastSyncTimestamp);
+  const pullRefusal = useShownSync((sync) => sync.pullRefusal);
+  const now = useMinuteClock(lastSyncTimestamp);
   const palette = usePalette();
-  if (!isDataStale) return null;
   const state = lastSyncTimestamp
     ? `Your device hasn't synced for ${formatDistance(new Date(lastSyncTimestamp), now)}.`
     : "Your device hasn't synced yet.";

@@ -4,9 +4,10 @@ import { Touchable } from '../../../components/buttons/Touchable';
 import { Spinner } from '../../../components/display/Spinner';
 import { useConnectivity } from '../../../components/hooks/useConnectivity';
 import { usePalette } from '../../../components/hooks/usePalette';
+import { useShownSync } from '../../../components/hooks/useShownSync';
 import { Icon } from '../../../components/icons/Icon';
 import { borderRadius, spacing, typography } from '../../../ground/theme/themeTokens';
-import { useSyncStore } from '../../../stores/useSyncStore';
+import type { SyncActions, SyncState } from '../../../stores/useSyncStore';
 import { tinted } from '../../signIn/network/networkCheckTexts';
 import { isAnySyncRunning } from '../history/useHistoricalSync';
 
@@ -31,11 +32,10 @@ const PROGRESS_TEXTS: Readonly<Record<string, string>> = {
 };
 
 export function SyncNowRow() {
-  const { status, saveError, triggerSync, clearSaveError } = useSyncStore();
+  const { isSyncing, outcome, saveError, triggerSync, clearSaveError } = useShownSync(rowOf);
   const isOnline = useConnectivity();
   const palette = usePalette();
-  const isSyncing = useSyncStore(isAnySyncRunning);
-  const result = !isSyncing && (status === 'completed' || status === 'error') ? RESULTS[status] : undefined;
+  const result = outcome && RESULTS[outcome];
   const disabled = !isOnline || isSyncing;
   return (
     <View style={styles.block}>
@@ -51,9 +51,7 @@ export function SyncNowRow() {
         {isSyncing ? (
           <>
             <Spinner size="small" color={palette.primary} />
-            <Text style={[typography.headline, { color: palette.textSecondary }]}>
-              {PROGRESS_TEXTS[status] ?? 'Syncing…'}
-            </Text>
+            <ProgressText />
           </>
         ) : (
           <Text
@@ -84,6 +82,20 @@ export function SyncNowRow() {
       ) : null}
     </View>
   );
+}
+
+/** The steps of a sync change this alone. */
+function ProgressText() {
+  const text = useShownSync(({ status }) => PROGRESS_TEXTS[status] ?? 'Syncing…');
+  const palette = usePalette();
+  return <Text style={[typography.headline, { color: palette.textSecondary }]}>{text}</Text>;
+}
+
+function rowOf(sync: SyncState & SyncActions) {
+  const { status, saveError, triggerSync, clearSaveError } = sync;
+  const isSyncing = isAnySyncRunning(sync);
+  const outcome = !isSyncing && (status === 'completed' || status === 'error') ? status : null;
+  return { isSyncing, outcome, saveError, triggerSync, clearSaveError };
 }
 
 const styles = StyleSheet.create({

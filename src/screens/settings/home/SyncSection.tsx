@@ -7,12 +7,12 @@ import { NetworkRow } from './NetworkRow';
 import { SyncNowRow } from './SyncNowRow';
 import { UnpushedItemsRow } from './UnpushedItemsRow';
 
-export function SyncSection({ now }: { readonly now: Date }) {
+export function SyncSection() {
   return (
     <SettingsCard title="SYNC">
-      <LastSyncRow now={now} />
+      <LastSyncRow />
       <NetworkRow />
-      <UnpushedItemsRow now={now} />
+      <UnpushedItemsRow />
       <SyncNowRow />
       <HistoricalSyncSection />
     </SettingsCard>

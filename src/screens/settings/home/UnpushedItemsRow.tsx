@@ -1,8 +1,9 @@
 import { useState } from 'react';
 import { Text } from 'react-native';
+import { useMinuteClock } from '../../../components/hooks/useMinuteClock';
 import { usePalette } from '../../../components/hooks/usePalette';
+import { useShownSync } from '../../../components/hooks/useShownSync';
 import { typography } from '../../../ground/theme/themeTokens';
-import { useSyncStore } from '../../../stores/useSyncStore';
 import { CardRow } from '../CardRow';
 import { UnpushedItemsModal } from '../unpushed/UnpushedItemsModal';
 import { usePendingChangesList } from '../unpushed/usePendingChangesList';
@@ -11,8 +12,9 @@ import { agoText } from './agoText';
 const NOTE = 'Saved on this device, not yet on the server.';
 
 /** How many changes wait on this device, and which. */
-export function UnpushedItemsRow({ now }: { readonly now: Date }) {
-  const count = useSyncStore((state) => state.pendingChanges);
+export function UnpushedItemsRow() {
+  const count = useShownSync((sync) => sync.pendingChanges);
+  const now = useMinuteClock(count);
   const palette = usePalette();
   const [isOpen, setIsOpen] = useState(false);
   const { rows, refused, refresh } = usePendingChangesList(isOpen);
