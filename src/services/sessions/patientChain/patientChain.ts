@@ -3,11 +3,12 @@
 import { IN_ID_LIST, idList } from '../../../database/base/idList';
 import { PATIENT_JOINS } from '../../../database/base/sessionSqlFragments';
 import { databaseService } from '../../../database/databaseService';
+import type { TableName } from '../../../database/tables/schema/TABLES';
 
 interface ChainTable {
-  readonly table: string;
+  readonly table: TableName;
   /** Each column with the table that it leads to. */
-  readonly links: Readonly<Record<string, string>>;
+  readonly links: Readonly<Record<string, TableName>>;
 }
 
 /** A table stands after every table that leads to it. */
