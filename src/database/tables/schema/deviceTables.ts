@@ -14,7 +14,7 @@ const KEY = 'TEXT PRIMARY KEY NOT NULL';
 const COUNT = 'INTEGER NOT NULL DEFAULT 0';
 
 export const DEVICE_TABLES: readonly DeviceTable[] = [
-  // Since when the comments that a user hasn't read are told apart.
+  // Since when a user's comments are tracked. Nothing reads it any more.
   {
     name: '__bt_comment_tracking_state',
     since: 8,

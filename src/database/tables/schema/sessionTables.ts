@@ -21,7 +21,7 @@ export const SESSION_TABLES = [
       kvtemr_duration: integer({ sent: 'onCreate', holds: 'clinical' }),
       kvt_form_service_id: reference('msemr_healthcareservice', 'kvt_form_Service'),
       kvt_scheduletype: option(SCHEDULE_TYPE_CODES, { sentAsCode: true }),
-      // Of the place, in minutes
+      // The server's code for the time zone of the place
       kvt_utcoffset: integer({ since: 57, awaited: true, sent: 'never' }),
     },
     lastColumns: {

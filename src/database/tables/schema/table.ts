@@ -77,7 +77,7 @@ interface Description<Own extends string, Last extends string, Named extends str
   columns: Readonly<Record<Own, Column<Named>>>;
   /** After the bookkeeping columns, where a migration puts a new column. */
   lastColumns?: Readonly<Record<Last, Column<Named>>>;
-  /** Only databases from earlier versions have them. */
+  /** Databases from earlier versions may still have them. */
   formerColumns?: Readonly<Record<string, Column<Named>>>;
   /** A table that is neither pulled nor pushed is retired. */
   pull?: PullRules;
