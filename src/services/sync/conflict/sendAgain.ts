@@ -4,13 +4,8 @@ import type { PendingOperation, SqlRow } from '../../../database/base/types';
 import { errorMessage } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
 import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
-import { isBrevanPushAccessDenied } from '../../http/brevanPushErrors';
-import {
-  isRetryableRequestError,
-  isSignInNeededError,
-  isTransientServerError,
-} from '../../http/requestErrors';
 import { markPushHoldSent } from '../push/order/pushHolds';
+import { mayPass, pushVerdictOf } from '../push/refusals/pushVerdict';
 import type { RowAttempt } from '../push/rows/RowAttempt';
 import { sendRowToServer } from '../push/rows/sendRowToServer';
 import { VersionConflictError } from '../status/VersionConflictError';
@@ -58,16 +53,11 @@ export async function sendAgain(
       return { kind: 'resolved', resolution: 'RETRY_LOCAL' };
     }
     if (error instanceof VersionConflictError) return { kind: 'conflict', conflict: error };
-    if (isRetryableRequestError(error)) attempt.recordUncertain(sentRow);
-    return { kind: 'failed', error, resolution: mayPass(error) ? 'RETRY_TRANSIENT' : false };
+    const verdict = pushVerdictOf(error);
+    if (verdict === 'unanswered') attempt.recordUncertain(sentRow);
+    return { kind: 'failed', error, resolution: mayPass(verdict) ? 'RETRY_TRANSIENT' : false };
   }
 }
 
 export const deliveredOperation = ({ operation }: { operation: PendingOperation }): PendingOperation =>
   operation === 'insert' ? 'insert' : 'update';
-
-const mayPass = (error: unknown): boolean =>
-  isRetryableRequestError(error) ||
-  isTransientServerError(error) ||
-  isBrevanPushAccessDenied(error) ||
-  isSignInNeededError(error);

@@ -1,6 +1,7 @@
 import type { SqlRow } from '../../../database/base/types';
 import { assignedVersionOf } from '../push/rows/assignedVersionOf';
-import { buildPushBody } from '../push/rows/buildPushBody';
+import { buildPushBody } from '../push/rows/cleanRecordForPush';
+import { dropLostReferences } from '../push/rows/dropLostReferences';
 import { heldBackColumns, heldBackTravel, oweColumns, withoutColumns } from '../push/rows/heldBackColumns';
 import type { RowAttempt } from '../push/rows/RowAttempt';
 import { rebaseFor } from '../push/rows/rebaseFor';
@@ -25,7 +26,8 @@ export async function sendRowAgain(
   const { tableName: table } = change;
   const row = { ...local, version };
   const held = await heldBackColumns(change, row);
-  const body = await buildPushBody(change, withoutColumns(row, held), 'PATCH', context);
+  const sendable = await dropLostReferences(table, withoutColumns(row, held), context);
+  const body = buildPushBody(change, sendable, 'PATCH');
   const heldBack = [...new Set([...held, ...heldBackTravel(change, row)])];
   return sendAgain(attempt, body, row, async (answer) => {
     const next = assignedVersionOf(answer, version) ?? version;

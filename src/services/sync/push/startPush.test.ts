@@ -43,6 +43,17 @@ it('sends a long queue request by request, and leaves the rest when one fails as
   await window.close();
 });
 
+it('counts nothing against a change that the server had no time for', async () => {
+  window = await openPushWindow(server, 'record API');
+  await window.databaseService.updateRecord('msemr_goal', window.id('mia-count'), { msemr_name: 'Mine' });
+  const rule = server.control.addRule({ match: { table: 'msemr_goal' }, do: { status: 408 } });
+  await window.push();
+  expect(await window.queued()).toEqual(['update msemr_goal 0']);
+  server.control.removeRule(rule);
+  expect(await window.push()).toEqual(PUSHED_ALL(1));
+  await window.close();
+});
+
 describe.each(PUSH_PATHS)('through the %s', (path) => {
   beforeEach(async () => {
     window = await openPushWindow(server, path);

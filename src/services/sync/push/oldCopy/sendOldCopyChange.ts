@@ -8,17 +8,12 @@ import { SyncCancelledError } from '../../../../shared/calls/SyncCancelledError'
 import { apiClient } from '../../../api/apiClient';
 import { cycleVerifiedSubject } from '../../../auth/identity/cycleSubject';
 import { SlotIdentityMismatchError } from '../../../auth/identity/identityErrors';
-import { isBrevanPushAccessDenied } from '../../../http/brevanPushErrors';
 import type { PushChange } from '../../../http/pushLines';
-import {
-  httpStatusOf,
-  isNoResponseError,
-  isTransientSyncError,
-  rethrowIfCancelled,
-} from '../../../http/requestErrors';
+import { httpStatusOf, rethrowIfCancelled } from '../../../http/requestErrors';
 import { acquirePushHold, markPushHoldSent, type PushHold, releasePushHold } from '../order/pushHolds';
 import { enqueueBrevanPushChange } from '../platform/brevanPushBatches';
 import { brevanPushOrgId, rowVersionFromEtag } from '../platform/brevanPushRoute';
+import { mayPass, pushVerdictOf } from '../refusals/pushVerdict';
 import { assignedVersionOf } from '../rows/assignedVersionOf';
 import { cleanRecordForPush } from '../rows/cleanRecordForPush';
 import { dropUnheldLookups } from '../rows/dropUnheldLookups';
@@ -44,8 +39,6 @@ interface OldCopySend {
 }
 
 const REPRESENTATION = { Prefer: 'return=representation' };
-/** The account, not the change, is the trouble. */
-const STOPPING_STATUSES: readonly number[] = [401, 403, 429];
 
 const log = logger.child('OldCopyPush');
 
@@ -169,10 +162,9 @@ function resultOfFailure(
   if (error instanceof LookupCheckUnavailable) return 'later';
   if (error instanceof SyncCancelledError || error instanceof SlotIdentityMismatchError) throw error;
   rethrowIfCancelled(error, signal);
-  if (isNoResponseError(error) || isTransientSyncError(error) || isBrevanPushAccessDenied(error))
-    return 'stop';
   const status = httpStatusOf(error);
-  if (status === undefined || STOPPING_STATUSES.includes(status)) return 'stop';
+  // Of an old copy, too, a 403 speaks of the account and not of the change.
+  if (mayPass(pushVerdictOf(error)) || status === undefined || status === 403) return 'stop';
   if (status === 412) return 'conflict';
   return status === 409 && operation === 'insert' ? 'row-exists' : 'refused';
 }

@@ -16,12 +16,11 @@ import { isApplied, readUpsertAnswer, sendToPlatform, upsertOf } from '../platfo
 import { LEFT_QUEUED, type RowOutcome, type RowPushResult } from '../pushTypes';
 import { classifyPushFailure } from '../refusals/classifyPushFailure';
 import { assignedVersionOf } from '../rows/assignedVersionOf';
-import { cleanRecordForPush, type PushMethod } from '../rows/cleanRecordForPush';
+import { buildPushBody, type PushMethod } from '../rows/cleanRecordForPush';
 import { recordsWithHeldLookups } from '../rows/dropUnheldLookups';
 import { holdRow, pushHeldRow } from '../rows/pushRow';
 import { RowAttempt } from '../rows/RowAttempt';
 import { rebaseFor } from '../rows/rebaseFor';
-import { unsentColumnsOf } from '../rows/rowChanges';
 import { hasUnsettledRequest } from '../rows/sentRows';
 import { settleAnswer } from '../settleAnswer';
 import { tracePush } from '../tracePush';
@@ -137,9 +136,8 @@ export class TablePush {
 
   private bodyOf(attempt: RowAttempt, row: SqlRow): Record<string, unknown> {
     const { change } = attempt;
-    const isCreate = change.operation === 'insert';
-    const method: PushMethod = isCreate ? 'POST' : 'PATCH';
-    const body = cleanRecordForPush(row, method, this.options.table, isCreate, unsentColumnsOf(change, row));
+    const method: PushMethod = change.operation === 'insert' ? 'POST' : 'PATCH';
+    const body = buildPushBody(change, row, method);
     attempt.body = body;
     tracePush(attempt, method, body);
     return body;

@@ -10,12 +10,10 @@ import { logger } from '../../../../ground/logger/logger';
 import { BREADCRUMB_ONLY } from '../../../../ground/logger/logRecord';
 import { describeResponseBody, safeStringify } from '../../../../ground/logger/logText';
 import { SyncCancelledError } from '../../../../shared/calls/SyncCancelledError';
-import { BrevanPushRowError, isBrevanPushAccessDenied } from '../../../http/brevanPushErrors';
+import { BrevanPushRowError } from '../../../http/brevanPushErrors';
 import {
   httpStatusOf,
   isMissingRecordError,
-  isRetryableRequestError,
-  isTransientServerError,
   isTransientSyncError,
   missingRecordOf,
 } from '../../../http/requestErrors';
@@ -35,6 +33,7 @@ import { attestationOutcome } from '../signatures/attestationOutcome';
 import { attestationRefusalFromOstrelError } from '../signatures/attestationRefusals';
 import { checkMissingParent, dropOrphanedChange } from './missingParents';
 import { recordPushFailure } from './pushFailures';
+import { mayPass, pushVerdictOf } from './pushVerdict';
 import { GONE_ON_SERVER } from './serverCopies';
 import { settleNotPermitted } from './settleNotPermitted';
 import { settleRefusedExclusion } from './settleRefusedExclusion';
@@ -60,7 +59,7 @@ function rethrowEndOfPush(error: unknown, attempt: RowAttempt): void {
     throw error;
   }
   if (isConnectionGenerationStale(attempt.context.generation)) {
-    const mayHaveLanded = !(error instanceof VersionConflictError) && isRetryableRequestError(error);
+    const mayHaveLanded = !(error instanceof VersionConflictError) && pushVerdictOf(error) === 'unanswered';
     if (attempt.isSent && mayHaveLanded) attempt.recordUncertain();
     throw new SyncCancelledError();
   }
@@ -157,11 +156,10 @@ async function discard({ change, context }: RowAttempt, reason: string): Promise
 async function keepQueued(error: unknown, attempt: RowAttempt): Promise<RowPushResult> {
   const { change, context } = attempt;
   const { id, tableName: table, recordId, operation } = change;
-  const isRetryable = isRetryableRequestError(error);
-  const isGated = isBrevanPushAccessDenied(error);
-  const transient = isRetryable || isGated || isTransientServerError(error);
+  const verdict = pushVerdictOf(error);
+  const transient = mayPass(verdict);
   // What was never sent can't land.
-  if (isRetryable && attempt.isSent) attempt.recordUncertain();
+  if (verdict === 'unanswered' && attempt.isSent) attempt.recordUncertain();
   const hasNoAnswer = (error as { response?: unknown } | null)?.response === undefined;
   const isStorageFull = hasNoAnswer && isDiskFullError(error);
   const hasReachedOut = attempt.isSent || attempt.isAskedAbout;
@@ -175,7 +173,7 @@ async function keepQueued(error: unknown, attempt: RowAttempt): Promise<RowPushR
       item: attempt.body ? JSON.stringify(attempt.body) : `${operation} ${table}/${recordId}`,
     });
   }
-  if (isGated) {
+  if (verdict === 'gated') {
     log.note(`[sync] ${table}/${recordId} not pushed: refused by Brevan's write gate (HTTP 403)`);
   } else if (isStorageFull) {
     log.note(`[sync] ${table}/${recordId} not settled: device storage is full — ${errorMessage(error)}`);

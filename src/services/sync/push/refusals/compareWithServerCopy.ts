@@ -11,7 +11,7 @@ import {
 import { SyncCancelledError } from '../../../../shared/calls/SyncCancelledError';
 import { parseExclusionEvents } from '../../../../shared/observations/observationNotes';
 import { SlotIdentityMismatchError } from '../../../auth/identity/identityErrors';
-import { httpStatusOf, PASSING_REFUSALS, rethrowIfCancelled } from '../../../http/requestErrors';
+import { rethrowIfCancelled } from '../../../http/requestErrors';
 import { normalizeForCompare } from '../../conflict/compareValues';
 import { localFormEquals } from '../../conflict/localFormEquals';
 import { fieldValue, keyOf } from '../../conflict/rowFields';
@@ -19,8 +19,8 @@ import { isDeletedRow } from '../../pull/requests/fetchReferencedRows';
 import { getColumnMap, getColumnTypes } from '../../pull/writes/columnMaps';
 import { CLINICAL_DROP_TABLES } from '../order/pushTables';
 import type { RowPush } from '../PushContext';
-import { cleanRecordForPush, type PushMethod } from '../rows/cleanRecordForPush';
-import { unsentColumnsOf } from '../rows/rowChanges';
+import { buildPushBody, type PushMethod } from '../rows/cleanRecordForPush';
+import { pushVerdictOf } from './pushVerdict';
 import { GONE_ON_SERVER, NO_SERVER_COPY, type RefusedCopy, readRefusedCopy, rowOf } from './serverCopies';
 
 export interface CopyComparison {
@@ -47,8 +47,7 @@ export async function compareWithServerCopy(
   const { tableName: table, recordId, operation } = change;
   const differs = (copy: RefusedCopy): CopyComparison => ({ held: false, copy, exclusionOnly: false });
   const compared = operation !== 'delete' && CLINICAL_DROP_TABLES.includes(table) ? content : null;
-  const changedColumns = compared && unsentColumnsOf(change, compared);
-  const sent = cleanRecordForPush(compared ?? {}, method, table, operation === 'insert', changedColumns);
+  const sent = compared ? buildPushBody(change, compared, method) : {};
   const columns = Object.keys(sent).filter((column) => !SYSTEM_ID_COLUMNS.includes(column.toLowerCase()));
   let copy: ServerRecord | null;
   try {
@@ -60,7 +59,7 @@ export async function compareWithServerCopy(
     if (error instanceof SyncCancelledError || error instanceof SlotIdentityMismatchError) throw error;
     rethrowIfCancelled(error, context.signal);
     log.note(`[sync] could not read the server's copy of refused ${table}/${recordId}`, error);
-    if (mayReadLater(error)) return { ...differs(NO_SERVER_COPY), isUnread: true };
+    if (pushVerdictOf(error) !== 'refused') return { ...differs(NO_SERVER_COPY), isUnread: true };
     return differs(serverItem ?? NO_SERVER_COPY);
   }
   if (!compared) return differs(copy);
@@ -90,12 +89,6 @@ export function undoneExclusion(
   return exclusionOnly && content && row
     ? exclusionTransitionBetween(observationStateOf(content), observationStateOf(row))
     : null;
-}
-
-/** Only an answer that judges the request stands; a missing one, an overloaded server and a lapsed sign-in pass. */
-function mayReadLater(error: unknown): boolean {
-  const status = httpStatusOf(error);
-  return status === undefined || status >= 500 || PASSING_REFUSALS.includes(status);
 }
 
 const observationStateOf = (row: Readonly<Record<string, unknown>>): ObservationState => ({

@@ -1,10 +1,12 @@
-// Turns a local row into the body that the server takes for a create or an update, on either push path: option sets as
-// codes or labels, versions as entity tags, and nothing that the server computes itself.
+// Turns a local row into the body that the server takes, for every push and on either path: option sets as codes or
+// labels, versions as entity tags, and nothing that the server computes itself.
 
 import { DEFAULT_ETAG_VERSION } from '../../../../config/constants';
 import type { OptionSetCodes } from '../../../../config/optionSets';
+import type { PendingChange, SqlRow } from '../../../../database/base/types';
 import { FLOAT_CODE_COLUMNS } from '../../../../database/repairs/repairFloatOptionSetCodes';
 import { declaredTypeOf } from '../../../../database/tables/declaredTypes';
+import { NAV_PROPERTY_BINDINGS } from '../../../../database/tables/navPropertyBindings';
 import { optionCodeOf, optionSetMapFor } from '../../../../database/tables/optionSetMaps';
 import {
   BOOLEAN_COLUMNS,
@@ -24,13 +26,20 @@ import { isWellFormedEtag, normalizeEtag } from '../../../../shared/ids/entityTa
 import { parseLenientBoolean } from '../../../../shared/text/lenientBoolean';
 import { toIsoDate } from '../../../../shared/time/dates';
 import { assignmentsUseBrevanPush, brevanPushOrgIdIfEnabled } from '../platform/brevanPushRoute';
+import { unsentColumnsOf } from './rowChanges';
 
 type Row = Readonly<Record<string, unknown>>;
 export type PushMethod = 'POST' | 'PATCH';
 
+/**
+ * Many rows of a submit go to the record API in one request. There it takes references as bindings, times as they are
+ * stored, and an empty value only where somebody emptied it: a row that it holds may be one that this device never read.
+ */
+export type BodyForm = PushMethod | 'BATCH';
+
 interface PushedRow {
   table: string;
-  method: PushMethod;
+  method: BodyForm;
   isCreate: boolean;
   existsOnServer: boolean;
   isCommentOnly: boolean;
@@ -58,7 +67,7 @@ const log = logger.child('Sync');
 /** `changedColumns`: what the change is about, in lower case, as far as that is known. */
 export function cleanRecordForPush(
   row: Row,
-  method: PushMethod = 'POST',
+  method: BodyForm = 'POST',
   table = '',
   create: boolean = method === 'POST',
   changedColumns: ReadonlySet<string> | null = null,
@@ -77,11 +86,34 @@ export function cleanRecordForPush(
   for (const key of columns) {
     const column = key.toLowerCase();
     if (isLeftOut(pushed, column)) continue;
-    const sent = sentValue(pushed, column, row[key]);
-    if (sent !== OMIT) body[key] = sent;
+    const reference = method === 'BATCH' && row[key] ? NAV_PROPERTY_BINDINGS[table]?.[column] : undefined;
+    const sent = reference ? `/${reference.entitySet}(${row[key]})` : sentValue(pushed, column, row[key]);
+    if (sent !== OMIT) body[reference ? `${reference.property}@odata.bind` : key] = sent;
   }
   return body;
 }
+
+/** The body of a queued change. */
+export const buildPushBody = (
+  change: PendingChange,
+  row: SqlRow,
+  method: PushMethod,
+): Record<string, unknown> =>
+  cleanRecordForPush(
+    row,
+    method,
+    change.tableName,
+    change.operation === 'insert',
+    unsentColumnsOf(change, row),
+  );
+
+/** The server has no word for an option of the row: it stays out of the body. */
+export const hasUnknownOption = (table: string, row: Row): boolean =>
+  Object.entries(row).some(([column, value]) => {
+    const options = column.toLowerCase() === 'statecode' ? undefined : optionSetMapFor(table, column);
+    const isLabel = typeof value === 'string' && !NUMBER_TEXT.test(value);
+    return options !== undefined && isLabel && optionCodeOf(options, value) === undefined;
+  });
 
 function isLeftOut({ table, isCreate }: PushedRow, column: string): boolean {
   return (
@@ -95,6 +127,7 @@ function isLeftOut({ table, isCreate }: PushedRow, column: string): boolean {
 }
 
 function sentValue(row: PushedRow, column: string, stored: unknown): unknown {
+  if (row.method === 'BATCH' && stored === null) return keepsNull(row, column) ? null : OMIT;
   if (column === 'version') return versionFor(row, stored);
   if (column === 'statecode') return skipsStatecodeInPush(row.table, row.isCreate) ? OMIT : stateCode(stored);
   const value = withoutAlias(column, stored);
@@ -110,7 +143,7 @@ function sentValue(row: PushedRow, column: string, stored: unknown): unknown {
   }
   const truth = BOOLEAN_COLUMNS.has(column) ? parseLenientBoolean(value) : null;
   if (truth !== null) return truth;
-  if (typeof value !== 'string') return value;
+  if (typeof value !== 'string' || row.method === 'BATCH') return value;
   if (FLOAT_CODE_PATTERN.test(value) && holdsCodes(row.table, column)) return value.slice(0, -2);
   return holdsTexts(row.table, column) ? value : toIsoDate(value);
 }
@@ -125,7 +158,7 @@ function versionFor({ method, table }: PushedRow, version: unknown): unknown {
   if (version === null || version === undefined || version === '') {
     return method === 'PATCH' ? DEFAULT_ETAG_VERSION : OMIT;
   }
-  if (method === 'POST' || typeof version !== 'string' || isWellFormedEtag(version)) return version;
+  if (method !== 'PATCH' || typeof version !== 'string' || isWellFormedEtag(version)) return version;
   const etag = normalizeEtag(version);
   if (etag !== null && isWellFormedEtag(etag)) {
     log.note('[sync] converted a bare row-version to an ETag for the push body', { table });
@@ -147,6 +180,10 @@ function withoutAlias(column: string, value: unknown): unknown {
 
 function keepsNull(row: PushedRow, column: string): boolean {
   const { table, method, existsOnServer, isCommentOnly, changedColumns } = row;
+  if (method === 'BATCH') {
+    const isEmptied = changedColumns?.has(column) && !NAV_PROPERTY_BINDINGS[table]?.[column];
+    return isEmptied || (existsOnServer && isJsonValueColumn(table, column));
+  }
   if (existsOnServer && (isJsonValueColumn(table, column) || isObservationValueColumn(table, column))) {
     return true;
   }

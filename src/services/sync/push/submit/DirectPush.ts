@@ -1,5 +1,6 @@
 // One direct push of rows of one table. It waits for whatever else may still land of them, sends them as they stand now,
 // and accounts for each: delivered, maybe on the wire, or untouched.
+
 import { isE2eSyncDisabled } from '../../../../config/e2eMode';
 import { makeConnectionGenerationGuard } from '../../../../database/base/connectionGeneration';
 import { databaseService } from '../../../../database/databaseService';
@@ -15,11 +16,11 @@ import { sleep } from '../../../../shared/time/waiting';
 import { apiClient } from '../../../api/apiClient';
 import { cycleVerifiedSubject } from '../../../auth/identity/cycleSubject';
 import { BrevanPushRowError } from '../../../http/brevanPushErrors';
-import { isRetryableRequestError } from '../../../http/requestErrors';
 import { checkPushIdentity } from '../checkPushIdentity';
 import { BREVAN_PUSH_CHUNK_SIZE, postBrevanPushChunks } from '../platform/brevanPushClient';
 import { brevanPushOrgId } from '../platform/brevanPushRoute';
-import { isApplied } from '../platform/platformRowPush';
+import { isApplied, upsertOf } from '../platform/platformRowPush';
+import { pushVerdictOf } from '../refusals/pushVerdict';
 import { dirtyColumnsOf } from '../rows/rowChanges';
 import { recordSentUnsettled, remainingRowWaitMs } from '../rows/sentRows';
 import { RowHolds } from './RowHolds';
@@ -182,13 +183,8 @@ class DirectPush {
   }
 
   private async sendThroughPlatform(rows: readonly DirectPushRow[], orgId: string): Promise<void> {
-    const changes = rows.map(({ id, columns }) => ({
-      t: this.request.table,
-      op: 'upsert' as const,
-      id,
-      base: null,
-      row: columns,
-    }));
+    // Without a version: the server takes the rows as they are submitted, whatever it holds.
+    const changes = rows.map(({ id, columns }) => upsertOf(this.request.table, { ...columns, id }));
     const results = await postBrevanPushChunks(changes, {
       orgId,
       expectSubject: cycleVerifiedSubject(this.signal),
@@ -215,7 +211,7 @@ class DirectPush {
 
   private async accountForFailure(error: unknown): Promise<void> {
     const { table, generation } = this.request;
-    if (isRetryableRequestError(error)) {
+    if (pushVerdictOf(error) === 'unanswered') {
       for (const { id, content } of this.sent) {
         const claim = this.claims.get(id);
         if (this.delivered.has(id)) continue;

@@ -11,9 +11,22 @@ import {
   waitForOtherPushHolds,
 } from '../order/pushHolds';
 import { pushHoldWindowMs } from '../rows/sentRows';
-import { UploadHoldsTakenOverError } from './UploadHoldsTakenOverError';
 
 const log = logger.child('OstrelDirectPush');
+
+/** Another push took rows over while this one still worked on them: they stay queued for that one. */
+export class UploadHoldsTakenOverError extends Error {
+  override readonly name = 'UploadHoldsTakenOverError';
+
+  constructor(
+    readonly table: string,
+    lostCount: number,
+    /** A part of the rows had already gone out. */
+    readonly afterSent: boolean,
+  ) {
+    super(`the upload no longer holds ${lostCount} of its ${table} rows: another push took them`);
+  }
+}
 
 export class RowHolds {
   private readonly own = new Map<string, PushHold>();

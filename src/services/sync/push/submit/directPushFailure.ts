@@ -9,10 +9,10 @@ import {
   isSignInNeededError,
   isTransientSyncError,
   isUnansweredPushError,
-  PASSING_REFUSALS,
 } from '../../../http/requestErrors';
+import { pushVerdictOf } from '../refusals/pushVerdict';
 import { LookupCheckUnavailable } from '../rows/LookupCheckUnavailable';
-import { UploadHoldsTakenOverError } from './UploadHoldsTakenOverError';
+import { UploadHoldsTakenOverError } from './RowHolds';
 
 /** How the direct push of a submitted session ended. */
 export interface DirectPushOutcome {
@@ -37,11 +37,9 @@ const log = logger.child('SubmitEncounterService');
 export function describePushFailure(error: unknown): DirectPushOutcome {
   const response = (error as { response?: { status?: number; data?: unknown } } | null)?.response;
   const httpStatus = response?.status;
-  const refusedByServer =
-    httpStatus !== undefined &&
-    httpStatus >= 400 &&
-    httpStatus < 500 &&
-    !PASSING_REFUSALS.includes(httpStatus);
+  const verdict = pushVerdictOf(error);
+  // For somebody who wants to submit now, a server that takes nothing from them has refused.
+  const refusedByServer = verdict === 'refused' || verdict === 'gated';
   const { code, message } = serverErrorOf(response?.data);
   const isMissingLine = error instanceof BrevanPushRowError && error.brevanMissing !== undefined;
   return {

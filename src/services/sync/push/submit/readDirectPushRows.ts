@@ -3,10 +3,9 @@
 import { IN_ID_LIST, idList } from '../../../../database/base/idList';
 import { quoteIdentifier } from '../../../../database/base/quoteIdentifier';
 import type { SqlRow, SqlRunner } from '../../../../database/base/types';
-import { cleanRecordForPush } from '../rows/cleanRecordForPush';
+import { cleanRecordForPush, hasUnknownOption } from '../rows/cleanRecordForPush';
 import { dropUnheldLookups } from '../rows/dropUnheldLookups';
 import { rowContentKey } from '../rows/sentRows';
-import { cleanRecordForBatch } from './cleanRecordForBatch';
 
 export interface DirectPushRow {
   readonly id: string;
@@ -71,15 +70,15 @@ function toDirectPushRow(
 ): DirectPushRow {
   const id = String(row.id);
   const hasLostLookup = Object.entries(row).some(([name, value]) => value !== null && !(name in record));
-  const shared = { id, version: row.version ?? null, record: row, content: rowContentKey(row) };
-  if (usesPlatform) {
-    const {
-      id: _id,
-      version: _version,
-      ...columns
-    } = cleanRecordForPush(record, 'POST', table, isInsert(id), changedColumns?.(id));
-    return { ...shared, columns, isMissingValue: hasLostLookup };
-  }
-  const { columns, isMissingValue } = cleanRecordForBatch(table, record, isInsert(id), changedColumns?.(id));
-  return { ...shared, columns, isMissingValue: isMissingValue || hasLostLookup };
+  const form = usesPlatform ? 'POST' : 'BATCH';
+  const body = cleanRecordForPush(record, form, table, isInsert(id), changedColumns?.(id));
+  const { id: _id, version: _version, ...columns } = body;
+  return {
+    id,
+    columns,
+    isMissingValue: hasLostLookup || hasUnknownOption(table, record),
+    version: row.version ?? null,
+    record: row,
+    content: rowContentKey(row),
+  };
 }
