@@ -11,9 +11,8 @@ import { BREVAN_PUSH_CHUNK_SIZE } from '../platform/brevanPushClient';
 import { type RowPushResult, rowKeyOf } from '../pushTypes';
 import { STUCK_ATTEMPTS } from '../refusals/reportFailingRows';
 import type { PushPlan } from './planPush';
-import { pushInParts } from './pushInParts';
+import { pushChunk, pushInChunks } from './pushInChunks';
 import { type PushLanes, scheduleNextParkedRetry } from './pushLanes';
-import { pushPart } from './pushPart';
 import { type PushRun, wakePushWaiters } from './pushRuns';
 import { isParked, LOOKUP_SENSITIVE_SESSION_TABLES, SESSION_SHELL_TABLES } from './pushTables';
 import { type Attempt, isOf, type Tier, WaitingRows } from './WaitingRows';
@@ -99,14 +98,14 @@ export class TierPush {
       log.info(`pushing tier ${tier.priority} — ${rows.length} change(s) concurrently`);
       const staysInWave = !rows.some(isOf(...SESSION_SHELL_TABLES));
       if (staysInWave && rows.length > BREVAN_PUSH_CHUNK_SIZE) {
-        const settled = pushInParts(rows, this.context, {
-          onDispatch: (part) => this.noteDispatched(part),
-          onPushed: (part) => this.notePushed(part),
+        const settled = pushInChunks(rows, this.context, {
+          onDispatch: (chunk) => this.noteDispatched(chunk),
+          onPushed: (chunk) => this.notePushed(chunk),
         });
         sent.push({ priority: tier.priority, rows, settled });
         return;
       }
-      const { areInWave, outcomes } = pushPart(rows, this.context, staysInWave ? wave : null);
+      const { areInWave, outcomes } = pushChunk(rows, this.context, staysInWave ? wave : null);
       this.noteDispatched(rows);
       sent.push({ priority: tier.priority, rows, settled: outcomes });
       for (const change of rows) if (change.operation !== 'update') stackedTables.add(change.tableName);

@@ -9,50 +9,50 @@ import type { PushContext } from '../PushContext';
 import { closePushWave, createPushWave, type PushWave } from '../platform/brevanPushBatches';
 import { BREVAN_PUSH_CHUNK_SIZE } from '../platform/brevanPushClient';
 import { LEFT_QUEUED, type RowOutcome } from '../pushTypes';
-import { pushPart } from './pushPart';
 import { SettleTurns } from './SettleTurns';
+import { TablePush } from './TablePush';
 
-export interface PartListener {
+export interface ChunkListener {
   onDispatch: (rows: readonly PendingChange[]) => void;
   onPushed: (rows: readonly PendingChange[]) => void;
 }
 
 /** The first of them is on the wire: while the database settles the rows before it, this thread makes more ready. */
-const UNANSWERED_PARTS = 5;
-/** Conflicts may keep a part long after its answer. */
-const UNSETTLED_PARTS = 8;
+const UNANSWERED_CHUNKS = 5;
+/** Conflicts may keep a chunk long after its answer. */
+const UNSETTLED_CHUNKS = 8;
 
 /** One outcome for each row, in order; none for the rows that were not tried after a failure that ends the push. */
-export async function pushInParts(
+export async function pushInChunks(
   rows: readonly PendingChange[],
   context: PushContext,
-  { onDispatch, onPushed }: PartListener,
+  { onDispatch, onPushed }: ChunkListener,
 ): Promise<RowOutcome[]> {
   const { signal, beforeWrite } = context;
-  const parts: Promise<RowOutcome[]>[] = [];
+  const pushes: Promise<RowOutcome[]>[] = [];
   const settleTurns = new SettleTurns();
-  /** For each part, whether every request so far got its answer. */
+  /** For each chunk, whether every request so far got its answer. */
   const answers: Promise<boolean>[] = [];
-  const tellPushed = (part: readonly PendingChange[], outcomes: RowOutcome[]) => {
-    onPushed(part.filter((_, index) => isPushed(outcomes[index])));
+  const tellPushed = (chunk: readonly PendingChange[], outcomes: RowOutcome[]) => {
+    onPushed(chunk.filter((_, index) => isPushed(outcomes[index])));
     return outcomes;
   };
-  for (const part of chunked(rows, BREVAN_PUSH_CHUNK_SIZE)) {
-    const earlier = await parts.at(-UNSETTLED_PARTS);
-    const areAnswered = await answers.at(-UNANSWERED_PARTS);
+  for (const chunk of chunked(rows, BREVAN_PUSH_CHUNK_SIZE)) {
+    const earlier = await pushes.at(-UNSETTLED_CHUNKS);
+    const areAnswered = await answers.at(-UNANSWERED_CHUNKS);
     if (areAnswered === false || earlier?.some(({ status }) => status === 'rejected')) break;
     if (signal.aborted) {
-      parts.push(Promise.resolve([{ status: 'rejected', reason: new SyncCancelledBeforeSendError() }]));
+      pushes.push(Promise.resolve([{ status: 'rejected', reason: new SyncCancelledBeforeSendError() }]));
       break;
     }
     const wave = createPushWave(beforeWrite);
-    const { areInWave, outcomes } = pushPart(part, context, wave, settleTurns);
-    onDispatch(part);
-    parts.push(outcomes.then((found) => tellPushed(part, found)));
+    const { areInWave, outcomes } = pushChunk(chunk, context, wave, settleTurns);
+    onDispatch(chunk);
+    pushes.push(outcomes.then((found) => tellPushed(chunk, found)));
     answers.push(sendInTurn(wave, areInWave, answers.at(-1), signal));
   }
   const isComplete = (await answers.at(-1)) ?? true;
-  const outcomes = (await Promise.all(parts)).flat();
+  const outcomes = (await Promise.all(pushes)).flat();
   if (isComplete) return outcomes;
   return rows.map((_, index) => {
     const outcome = outcomes[index];
@@ -60,7 +60,39 @@ export async function pushInParts(
   });
 }
 
-/** One request at a time, in the order of the parts. False when this one or one before it failed. */
+export interface ChunkPush {
+  /** Ends once each row waits in the wave or is through; false when some didn't come to the wave. */
+  areInWave: Promise<boolean>;
+  /** One for each row, in order. */
+  outcomes: Promise<RowOutcome[]>;
+}
+
+/** Without a wave the rows don't wait for others. */
+export function pushChunk(
+  rows: readonly PendingChange[],
+  context: PushContext,
+  wave: PushWave | null,
+  settleTurns?: SettleTurns,
+): ChunkPush {
+  const rowsByTable = new Map<string, PendingChange[]>();
+  for (const change of rows) {
+    const others = rowsByTable.get(change.tableName);
+    if (others) others.push(change);
+    else rowsByTable.set(change.tableName, [change]);
+  }
+  const pushes = [...rowsByTable].map(
+    ([table, changes]) => new TablePush({ table, changes, context, wave, settleTurns }),
+  );
+  return {
+    areInWave: Promise.all(pushes.map(({ areInWave }) => areInWave)).then((all) => !all.includes(false)),
+    outcomes: Promise.all(pushes.map(({ outcomes }) => outcomes)).then((all) => {
+      const byId = new Map(all.flatMap((outcomes) => [...outcomes]));
+      return rows.map(({ id }) => byId.get(id) ?? LEFT_QUEUED);
+    }),
+  };
+}
+
+/** One request at a time, in the order of the chunks. False when this one or one before it failed. */
 async function sendInTurn(
   wave: PushWave,
   isReady: Promise<unknown>,
