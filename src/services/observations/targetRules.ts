@@ -53,6 +53,11 @@ export function isUnconfirmedZeroBehavior(item: SessionListItem): boolean {
   return !item.hasObservations || (item.totalTrials === 0 && !item.confirmedZero);
 }
 
+export const isTaskAnalysis = (
+  target: TargetListItem | null,
+): target is TargetListItem & { formOfMeasureDetail: 'task_analysis' } =>
+  target?.formOfMeasureDetail === 'task_analysis';
+
 export function isSkillCountTarget(target: Pick<TargetListItem, 'type' | 'formOfMeasureDetail'>): boolean {
   return target.type === 'skill' && target.formOfMeasureDetail === 'count';
 }

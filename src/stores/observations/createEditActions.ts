@@ -13,6 +13,7 @@ import {
 } from '../../services/observations/summaries/totalsFromComponents';
 import { totalsFromTrials } from '../../services/observations/summaries/totalsFromTrials';
 import type { TargetListItem } from '../../services/observations/TargetListItem';
+import { isTaskAnalysis } from '../../services/observations/targetRules';
 import { hasBegun, linkedProbeStoppedSteps } from '../../services/observations/taskAnalysisSteps';
 import { type DataCollectionStore, type EditActions, NO_EDITS } from './DataCollectionState';
 import { showStoredData } from './dataPoints';
@@ -150,7 +151,7 @@ export function createEditActions(store: DataCollectionStore): EditActions {
         if (store.getState().encounterServiceId !== owner.sessionId) return true;
         showSavedData(store, currentTarget, { components: editComponents, trials });
         // A sync may have brought other data since the target was opened.
-        if (currentTarget.formOfMeasure !== 'taskAnalysis') {
+        if (!isTaskAnalysis(currentTarget)) {
           await showStoredData(store, owner.sessionId, currentTarget.id);
         }
         return true;
@@ -171,14 +172,14 @@ function showSavedData(
   target: TargetListItem,
   { components, trials }: ObservationData,
 ): void {
-  const isTaskAnalysis = target.formOfMeasure === 'taskAnalysis';
+  const hasTrials = isTaskAnalysis(target);
   // The components of a task analysis are the answers of its trials, and go with them.
   const answerIds = new Set(trials.flatMap(({ steps }) => steps.map(({ id }) => id)));
-  const currentComponents = components.filter(({ id }) => !isTaskAnalysis || answerIds.has(id)).toReversed();
+  const currentComponents = components.filter(({ id }) => !hasTrials || answerIds.has(id)).toReversed();
   const currentTrials = trials.toSorted((first, second) => second.trialNumber - first.trialNumber);
   const hasObservations = currentComponents.length + trials.length > 0;
   const confirmedZero = !hasObservations && target.confirmedZero === true;
-  const totals = isTaskAnalysis
+  const totals = hasTrials
     ? totalsFromTrials(target, currentTrials)
     : totalsFromComponents(target, currentComponents);
   const summary = confirmedZero

@@ -17,7 +17,6 @@ import {
 import {
   calculateTotalTrials,
   isCountDetail,
-  isDurationDetail,
   type ObservationComponent,
 } from '../../services/observations/scores';
 import { loadRecordedTarget } from '../../services/observations/summaries/loadRecordedTarget';
@@ -28,6 +27,7 @@ import {
 import type { TargetListItem } from '../../services/observations/TargetListItem';
 import { isSkillCountTarget, meetsMinimumTrials } from '../../services/observations/targetRules';
 import { percentScore } from '../../shared/measures/entries';
+import { measureOf } from '../../shared/measures/MEASURES';
 import type { MeasureKind } from '../../shared/measures/Measure';
 import { floorToWholeSecondMs, isTotalDurationType } from '../../shared/time/durations';
 import type { DataCollectionStore } from './DataCollectionState';
@@ -203,12 +203,22 @@ function nextScore(
   { durationMs = 0 }: ObservationComponent,
   percent: number | null,
 ): number | null {
-  const { score, totalTrials, formOfMeasureDetail: detail } = row;
-  if (detail === 'dtt' || detail === 'dtt_prompting') return percent;
-  if (!isDurationDetail(detail)) return score;
-  if (isTotalDurationType(detail)) return (score ?? 0) + durationMs;
-  const seconds = Math.floor(((score ?? 0) * totalTrials + durationMs) / 1_000);
-  return Math.floor(seconds / (totalTrials + 1)) * 1_000;
+  const { score, totalTrials } = row;
+  switch (measureOf(row).entry) {
+    case 'trial':
+    case 'promptedTrial':
+      return percent;
+    case 'episode': {
+      if (isTotalDurationType(row.formOfMeasureDetail)) return (score ?? 0) + durationMs;
+      const seconds = Math.floor(((score ?? 0) * totalTrials + durationMs) / 1_000);
+      return Math.floor(seconds / (totalTrials + 1)) * 1_000;
+    }
+    case 'steps':
+    case 'event':
+    case 'period':
+    case 'choices':
+      return score;
+  }
 }
 
 /** Shows what the database holds of the target, once the writes on their way have settled. Never rejects. */

@@ -17,6 +17,7 @@ import {
   taScoringSettings,
 } from '../../services/observations/TargetListItem';
 import type { TaskAnalysisTrial } from '../../services/observations/TaskAnalysisTrial';
+import { isTaskAnalysis } from '../../services/observations/targetRules';
 import { type DataCollectionStore, NO_OPEN_TARGET } from './DataCollectionState';
 import { setEditsAside, takeUpEdits } from './editsAside';
 import { findListRow, setListRowSummary, showScoringSettings } from './listRows';
@@ -97,7 +98,7 @@ export function clearCurrentTarget(store: DataCollectionStore): void {
 /** Task-analysis answers wait until the settings are there. */
 export async function refreshTaScoringSettings(store: DataCollectionStore): Promise<void> {
   const { currentTarget, currentTargetEncounterAssignmentId: sessionId } = store.getState();
-  if (currentTarget?.formOfMeasure !== 'taskAnalysis' || !sessionId) return;
+  if (!isTaskAnalysis(currentTarget) || !sessionId) return;
   const isLatest = beginLoad('taSettings');
   const isCurrent = () => {
     const state = store.getState();
@@ -121,7 +122,7 @@ async function readCollectedData(sessionId: string, target: TargetListItem): Pro
   if (isAbcObservationMeasure(target.formOfMeasureDetail)) {
     return { components: [], trials: [], summary: {}, rowSummary: {} };
   }
-  if (target.formOfMeasureDetail === 'task_analysis') {
+  if (isTaskAnalysis(target)) {
     const { trials, stepComponents } = await loadTaskAnalysisTrials(sessionId, target);
     // A sheet of paper has none, only a score: the row knows it.
     const summary = trials.length > 0 ? totalsFromTrials(target, trials) : {};

@@ -4,13 +4,13 @@ import { InfoBanner } from '../../../components/banners/InfoBanner';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { spacing } from '../../../ground/theme/themeTokens';
 import type { TargetListItem } from '../../../services/observations/TargetListItem';
+import { isTaskAnalysis } from '../../../services/observations/targetRules';
 import { useDataCollectionStore } from '../../../stores/observations/useDataCollectionStore';
 import { AbcTargetPanel } from '../abc/AbcTargetPanel';
 import { MeasureEntry } from '../cards/MeasureEntry';
 import { EditedData } from '../editMode/EditedData';
 import type { EditSession } from '../editMode/useEditSession';
 import { TaskAnalysisSection } from '../taskAnalysis/TaskAnalysisSection';
-import { isTaskAnalysis } from '../taskAnalysis/taskAnalysisRules';
 import type { TaskAnalysisTrials } from '../taskAnalysis/useTaskAnalysisTrials';
 import type { CollectionView } from './collectionView';
 

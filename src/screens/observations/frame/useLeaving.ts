@@ -7,6 +7,7 @@ import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { useLeaveGuard } from '../../../components/hooks/useLeaveGuard';
 import { isBackAction } from '../../../components/page/navigationActions';
 import type { TaskAnalysisTrial } from '../../../services/observations/TaskAnalysisTrial';
+import { isTaskAnalysis } from '../../../services/observations/targetRules';
 import { isAnswered } from '../../../services/observations/taskAnalysisSteps';
 import type { DataCollectionFields } from '../../../stores/observations/DataCollectionState';
 import { useDataCollectionStore } from '../../../stores/observations/useDataCollectionStore';
@@ -47,7 +48,7 @@ function findOpenTrial(
   { currentTarget, currentTrials, isEditMode }: TrialState,
   isReadOnly: boolean,
 ): TaskAnalysisTrial | null {
-  if (isReadOnly || isEditMode || currentTarget?.formOfMeasureDetail !== 'task_analysis') return null;
+  if (isReadOnly || isEditMode || !isTaskAnalysis(currentTarget)) return null;
   return (
     currentTrials.find(({ status, steps }) => status === 'in-progress' && steps.some(isAnswered)) ?? null
   );

@@ -6,9 +6,6 @@ import type { CollectionPromptLevel, TargetListItem } from '../../../services/ob
 import type { TaskAnalysisTrial } from '../../../services/observations/TaskAnalysisTrial';
 import { meetsMinimumTrials } from '../../../services/observations/targetRules';
 
-export const isTaskAnalysis = (target: TargetListItem | null): target is TargetListItem =>
-  target?.formOfMeasureDetail === 'task_analysis';
-
 export const isBaselineTarget = ({ observationCategoryId }: TargetListItem): boolean =>
   observationCategoryId === BASELINE_DTT_OBSERVATION_CATEGORY_ID;
 

@@ -3,9 +3,10 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { animateNextLayout } from '../../../components/page/animateNextLayout';
+import { isTaskAnalysis } from '../../../services/observations/targetRules';
 import { useDataCollectionStore } from '../../../stores/observations/useDataCollectionStore';
 import type { CollectionView } from '../frame/collectionView';
-import { isTaskAnalysis, trialProgress } from './taskAnalysisRules';
+import { trialProgress } from './taskAnalysisRules';
 import { lastAnswerOf } from './trialSummary';
 
 export interface TaskAnalysisTrials {

@@ -17,7 +17,7 @@ import {
   type TaskAnalysisSettings,
 } from '../../../queries/targets/targetDetails';
 import type { TargetListItem, TaskAnalysisStep } from '../TargetListItem';
-import { OBSERVATION_CATEGORY_IDS } from '../targetRules';
+import { isTaskAnalysis, OBSERVATION_CATEGORY_IDS } from '../targetRules';
 import { numberedSteps } from '../taskAnalysisSteps';
 import { type ChainedSession, sessionChainSetup } from './sessionChainSetups';
 
@@ -30,7 +30,7 @@ export async function addTaskAnalysisSteps(
   targets: TargetListItem[],
   session: ChainedSession,
 ): Promise<void> {
-  const taskAnalyses = targets.filter(({ formOfMeasure }) => formOfMeasure === 'taskAnalysis');
+  const taskAnalyses = targets.filter(isTaskAnalysis);
   if (taskAnalyses.length === 0) return;
   const ids = taskAnalyses.map(({ id }) => id);
   const steps = await readSteps(ids);
