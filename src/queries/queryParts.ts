@@ -1,6 +1,7 @@
 // What the queries ask of services and stores that are built on top of them. `startup/connectParts.ts` hands it over.
 import type { SqlTransaction } from '../database/base/types';
 import { unconnected } from '../shared/calls/unconnected';
+import type { MeasureForm } from '../shared/measures/Measure';
 
 export interface ScoredTarget {
   targetId: string;
@@ -23,10 +24,8 @@ export interface QueryParts {
   /** Tells open screens that a data point reads differently now. */
   notifyDataPointChanged(observationId: string): void;
 
-  /** Score the targets' summaries of a session anew, from the trials as they are stored. */
-  updateDttObservationDetails(sessionId: string, targets: ScoredTarget[]): Promise<void>;
-  updatePromptObservationDetails(sessionId: string, targets: ScoredTarget[]): Promise<void>;
-  updateTaskAnalysisObservationDetails(sessionId: string, targets: ScoredTarget[]): Promise<void>;
+  /** Scores the targets' summaries of a session anew, from the entries as they are stored. */
+  scoreTargets(form: MeasureForm, sessionId: string, targets: readonly ScoredTarget[]): Promise<void>;
 
   /** What the rule behind a step change asks for, in short; null for a rule that is gone. */
   describeStepRuleById(ruleId: string): Promise<string | null>;

@@ -16,7 +16,7 @@ import { auth0Service } from '../services/auth/provider/auth0Service';
 import { sessionNotePersister } from '../services/notes/drafts/SessionNotePersister';
 import { InterventionTechniquesService } from '../services/notes/InterventionTechniquesService';
 import { tellOfReplacedNotes } from '../services/notes/tellOfReplacedNotes';
-import { observationUpdateCommands } from '../services/observations/observationUpdateCommands';
+import { scoreTargets } from '../services/observations/scoreTargets';
 import { clearTimeEditOutcomes } from '../services/sessions/editing/TimeEditOutcomes';
 import {
   notePulledSessionData,
@@ -78,9 +78,7 @@ export function connectParts(): void {
     signedInUserId: () => useAuthStore.getState().userId,
     pushAfterMutation: (options) => syncService.pushAfterMutation(options),
     notifyDataPointChanged: notifyDataPointReverted,
-    updateDttObservationDetails: observationUpdateCommands.updateDttObservationDetails,
-    updatePromptObservationDetails: observationUpdateCommands.updatePromptObservationDetails,
-    updateTaskAnalysisObservationDetails: observationUpdateCommands.updateTaskAnalysisObservationDetails,
+    scoreTargets,
     describeStepRuleById,
     copyPhaseRules: copyPhaseChangeCriteria,
   });

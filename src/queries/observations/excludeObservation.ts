@@ -4,8 +4,7 @@ import type { SqlRow, SqlTransaction } from '../../database/base/types';
 import { databaseService } from '../../database/databaseService';
 import { isSubmittedSessionSql } from '../../database/repairs/observationRepairs';
 import { combineGuids } from '../../ground/ids/ids';
-import { measureFormOfObservation } from '../../shared/measures/MEASURES';
-import type { MeasureForm } from '../../shared/measures/Measure';
+import { FORMS, measureFormOfObservation } from '../../shared/measures/MEASURES';
 import {
   appendExclusionEvent,
   EXCLUDED_OBSERVATION_STATUS,
@@ -113,22 +112,12 @@ async function findRescoring(observationId: string): Promise<Rescoring | null> {
   const { codeId, sessionId, targetId, trials } = observation;
   const minimumTrials = observation.minimumTrials ?? 0;
   const form = measureFormOfObservation(codeId?.toLowerCase() ?? '');
-  const operation = form && RESCORINGS[form];
+  // Others have no minimum: their score counts as it is.
+  const isOfTrials = form !== null && FORMS[form].unit === 'percent';
   const isSummary = idsEqual(observationId, combineGuids(targetId, sessionId));
-  if (!operation || !isSummary) return null;
+  if (!isOfTrials || !isSummary) return null;
   return {
     hasEnoughTrials: trials >= minimumTrials,
-    run: () => queryParts[operation](sessionId, [{ targetId, minimumTrials }]),
+    run: () => queryParts.scoreTargets(form, sessionId, [{ targetId, minimumTrials }]),
   };
 }
-
-/** Only of what has a minimum of trials: the score of anything else counts as it is. */
-const RESCORINGS = {
-  dtt: 'updateDttObservationDetails',
-  prompt: 'updatePromptObservationDetails',
-  taskAnalysis: 'updateTaskAnalysisObservationDetails',
-  count: null,
-  duration: null,
-  rate: null,
-  abc: null,
-} as const satisfies Record<MeasureForm, string | null>;

@@ -98,8 +98,8 @@ describe('exclusion from analysis', () => {
 
   it('is taken back by scoring a data point anew while its session can still change', async () => {
     const targetId = clinical.id('mia-trials');
-    const updateDttObservationDetails = vi.fn(async () => undefined);
-    clinical.connectQueries({ updateDttObservationDetails });
+    const scoreTargets = vi.fn(async () => undefined);
+    clinical.connectQueries({ scoreTargets });
     const restoreWithMinimum = async (minimumTrials: number) => {
       await clinical.rows(
         'UPDATE msemr_goal SET kvt_minimumtrials = ? WHERE id = ?',
@@ -113,7 +113,7 @@ describe('exclusion from analysis', () => {
     // Five trials were recorded. What the new score will say stands at once: the app may end before it.
     expect([await restoreWithMinimum(5), await restoreWithMinimum(10)]).toEqual(['final', 'preliminary']);
     const target = { targetId, minimumTrials: 10 };
-    expect(updateDttObservationDetails).toHaveBeenLastCalledWith(clinical.id('session-ready'), [target]);
+    expect(scoreTargets).toHaveBeenLastCalledWith('dtt', clinical.id('session-ready'), [target]);
 
     // The minimum was another one when the session was held.
     const session = clinical.id('session-ready');
@@ -128,7 +128,7 @@ describe('exclusion from analysis', () => {
       await restoreObservation(other);
       expect((await read(other)).msemr_status).toBe('final');
     }
-    expect(updateDttObservationDetails).toHaveBeenCalledTimes(2);
+    expect(scoreTargets).toHaveBeenCalledTimes(2);
   });
 
   it('is judged as it was at a date', async () => {

@@ -17,4 +17,15 @@ export const SCORE_TARGETS: Readonly<Record<MeasureForm, ScoreTargets>> = {
   abc: async () => undefined,
 };
 
+/** For targets of which nothing is being timed. */
+export const scoreTargets = (
+  form: MeasureForm,
+  sessionId: string,
+  targets: readonly ScoredTarget[],
+): Promise<void> =>
+  SCORE_TARGETS[form](
+    sessionId,
+    targets.map((target) => ({ ...target, isObservationFinalized: true })),
+  );
+
 const idsOf = (targets: readonly TimedTarget[]): string[] => targets.map(({ targetId }) => targetId);

@@ -2,18 +2,12 @@
 // service, loaded by the first test that asks for it.
 import type { QueryParts } from '../../../src/queries/queryParts';
 
-const scoring = async () =>
-  (await import('../../../src/services/observations/observationUpdateCommands')).observationUpdateCommands;
-
 export const queryStandIns: QueryParts = {
   signedInUserId: () => null,
   pushAfterMutation: () => undefined,
   notifyDataPointChanged: () => undefined,
-  updateDttObservationDetails: async (...call) => (await scoring()).updateDttObservationDetails(...call),
-  updatePromptObservationDetails: async (...call) =>
-    (await scoring()).updatePromptObservationDetails(...call),
-  updateTaskAnalysisObservationDetails: async (...call) =>
-    (await scoring()).updateTaskAnalysisObservationDetails(...call),
+  scoreTargets: async (...call) =>
+    (await import('../../../src/services/observations/scoreTargets')).scoreTargets(...call),
   describeStepRuleById: async (...call) =>
     (await import('../../../src/services/targets/steps/stepRuleStorage')).describeStepRuleById(...call),
   copyPhaseRules: async (...call) =>

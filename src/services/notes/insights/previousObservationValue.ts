@@ -1,6 +1,6 @@
 // The value of one earlier observation, in the unit of its kind: a count, a percentage, seconds or a rate.
 import { DTT_YES_ID, OBSERVATION_CODE_IDS } from '../../../config/clinicalIds';
-import { dataPointTypeOf } from '../../../queries/targets/historyItem';
+import { FORMS, measureFormOfObservation } from '../../../shared/measures/MEASURES';
 import type { EarlierComponent, EarlierObservation } from './earlierObservations';
 import { percentHalfEven, roundHundredthsHalfEven } from './halfEvenRounding';
 
@@ -11,20 +11,19 @@ export function previousObservationValue(observation: EarlierObservation): numbe
   const numerator = whole(observation.numerator);
   const denominator = whole(observation.denominator);
   const recordedSeconds = components.reduce((sum, { score }) => sum + (whole(score) ?? 0), 0);
-  const percentOf = (isCorrect: (component: EarlierComponent) => boolean) =>
-    components.length > 0
-      ? percent(components.filter(isCorrect).length, components.length)
-      : percent(numerator, denominator);
+  const form = measureFormOfObservation(codeId);
+  const isCorrect = ({ answerId, score }: EarlierComponent) =>
+    answerId === DTT_YES_ID || (form === 'prompt' && whole(score) === 1);
 
-  switch (dataPointTypeOf(codeId)) {
+  switch (form && FORMS[form].unit) {
     case 'count':
       return components.length || quantity;
-    case 'dtt':
-      return quantity ?? percentOf(({ answerId }) => answerId === DTT_YES_ID);
-    case 'prompt':
-      return quantity ?? percentOf(({ score, answerId }) => whole(score) === 1 || answerId === DTT_YES_ID);
-    case 'taskAnalysis':
-      return quantity ?? percent(numerator, denominator);
+    case 'percent':
+      if (quantity !== null) return quantity;
+      // Of a task analysis single steps are right or wrong, not whole entries.
+      return form === 'taskAnalysis' || components.length === 0
+        ? percent(numerator, denominator)
+        : percent(components.filter(isCorrect).length, components.length);
     case 'duration': {
       const isTotal = codeId === OBSERVATION_CODE_IDS.TotalDuration;
       if (components.length === 0) return isTotal && !numerator ? 0 : (quantity ?? 0);
@@ -42,7 +41,7 @@ export function previousObservationValue(observation: EarlierObservation): numbe
       if (rates.length === 0) return null;
       return roundHundredthsHalfEven(rates.reduce((sum, rate) => sum + rate, 0) / rates.length);
     }
-    case undefined:
+    case null:
       return null;
   }
 }

@@ -46,16 +46,9 @@ const plainResult = (score: number, trialCount: number): TargetScore => ({
 
 export function skillTargetScore(target: InsightTarget, totals: CollectedTotals): TargetScore {
   const { aggregate, components } = totals;
-  switch (target.formOfMeasure) {
-    case 'dtt':
-    case 'prompt': {
-      const answers = components.yes + components.no;
-      if (answers > 0) return percentResult(percentScore(components.yes, answers), answers);
-      const trials = aggregate.ratioSumDen || aggregate.total;
-      return percentResult(percentScore(aggregate.ratioSumNum, trials) ?? 0, trials);
-    }
-    case 'taskAnalysis':
-      return taskAnalysisScore(totals);
+  switch (FORMS[target.formOfMeasure].unit) {
+    case 'percent':
+      return target.formOfMeasure === 'taskAnalysis' ? taskAnalysisScore(totals) : trialScore(totals);
     case 'count':
       return plainResult(Math.max(components.total, aggregate.countSum), aggregate.total);
     case 'duration': {
@@ -68,7 +61,7 @@ export function skillTargetScore(target: InsightTarget, totals: CollectedTotals)
     }
     case 'rate':
       return rateResult(target.ratePeriod, aggregate);
-    case 'abc':
+    case null:
       return plainResult(aggregate.total, aggregate.total);
   }
 }
@@ -99,6 +92,13 @@ export function behaviorScore(
 /** "2 Per Minute" */
 export const formatRateScore = (events: number, seconds: number, ratePeriod: OptionalRatePeriod): string =>
   `${ratePerPeriod(events, seconds, ratePeriod) ?? events} ${rateUnitLabel(ratePeriod)}`;
+
+function trialScore({ aggregate, components: { yes, no } }: CollectedTotals): TargetScore {
+  const answers = yes + no;
+  if (answers > 0) return percentResult(percentScore(yes, answers), answers);
+  const trials = aggregate.ratioSumDen || aggregate.total;
+  return percentResult(percentScore(aggregate.ratioSumNum, trials) ?? 0, trials);
+}
 
 function taskAnalysisScore(totals: CollectedTotals): TargetScore {
   const { aggregate, stepCount, completedTrials = EMPTY_TA_TOTALS, trialTotals } = totals;

@@ -1,7 +1,7 @@
 // Puts a learner's targets and behaviours on a sheet: in its order, each in the form in which its data are written down.
 import type { SessionBehaviorTarget, SessionSkillTarget } from '../../../queries/sessions/sessionTargets';
 import type { TargetStep } from '../../../queries/targets/targetDetails';
-import { measureFormOfCode } from '../../../shared/measures/MEASURES';
+import { FORMS, measureFormOfCode } from '../../../shared/measures/MEASURES';
 import type { MeasureForm } from '../../../shared/measures/Measure';
 import type { PaperDataModel, PaperPromptTarget, PaperTargetGroup } from './paperDataModel';
 import {
@@ -76,20 +76,10 @@ export const isTaskAnalysis = (skill: Pick<SessionSkillTarget, 'fomCode'>): bool
 type WrittenForm = 'trials' | 'prompts' | 'steps' | 'count';
 
 function writtenForm(skill: SessionSkillTarget): WrittenForm {
-  switch (formOf(skill)) {
-    case 'taskAnalysis':
-      return 'steps';
-    case 'dtt':
-      return skill.isPromptingTarget > 0 ? 'prompts' : 'trials';
-    case 'prompt':
-      return 'prompts';
-    case 'count':
-    case 'duration':
-    case 'rate':
-    case 'abc':
-    case undefined:
-      return 'count';
-  }
+  const form = formOf(skill);
+  if (!form || FORMS[form].unit !== 'percent') return 'count';
+  if (form === 'taskAnalysis') return 'steps';
+  return form === 'prompt' || skill.isPromptingTarget > 0 ? 'prompts' : 'trials';
 }
 
 const statusOf = ({ latestStatus, achievementStatusId }: SessionSkillTarget) =>
