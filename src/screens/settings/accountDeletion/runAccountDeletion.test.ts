@@ -25,6 +25,7 @@ const deletions = () => server.control.requests(undefined, DELETION).length;
 
 it('deletes the sign-in, and everything of the person on this device', async () => {
   const { sessionNotePersister } = await import('../../../services/notes/drafts/SessionNotePersister');
+  window.connectAccounts({ sessionNotePersister });
   await sessionNotePersister.saveDraft({ encounterAssignmentId: 'session', narrative: 'Text' });
   expect(await run()).toBe('deleted');
   expect(await sessionNotePersister.hasDraft('session')).toBe(false);
