@@ -20,6 +20,7 @@ import { recheckDeclined } from './recheckDeclined';
 import { requestValidation } from './requestValidation';
 import type { Session, SessionsStore } from './SessionsState';
 import { findSession, patchSession, type RunningLoad, sessionsMemory } from './sessionsMemory';
+import { readStoredTimes } from './showStoredTimes';
 
 const WAITING_STATUSES: readonly SessionStatus[] = ['pending-validation', 'validating'];
 const TOUCHED_STATUSES: readonly SessionStatus[] = ['incomplete', 'ready-to-submit', 'in-progress'];
@@ -92,6 +93,7 @@ class StatusRefresh implements RunningLoad {
     const { store, id } = this;
     if (!this.shown()) return;
     await awaitSessionWrites();
+    await this.showTimes();
     const stored = await readStoredStatus(id);
     if (!stored) return store.getState().loadSessions();
     const row = await this.leftProgress(stored);
@@ -101,7 +103,7 @@ class StatusRefresh implements RunningLoad {
     // What the device knows is shown before the server is asked: its answer may take long.
     await this.showDerived(row);
     const asksServer = !OPEN_VERDICTS.includes(row.validationStatus) && syncService.getIsOnline();
-    const newer = asksServer && (await pollVerdict(id)) ? await readStoredStatus(id) : null;
+    const newer = asksServer && (await this.askServer()) ? await readStoredStatus(id) : null;
     if (newer?.isDecided) {
       watchVerdict(id, newer);
       this.patch(verdictOf(newer));
@@ -121,6 +123,19 @@ class StatusRefresh implements RunningLoad {
     return { ...row, status: 'incomplete', assignmentStatus: 'Incomplete' };
   }
 
+  private async askServer(): Promise<boolean> {
+    const hasChanged = await pollVerdict(this.id);
+    if (hasChanged) await this.showTimes();
+    return hasChanged;
+  }
+
+  /** With a verdict the device also takes over what the server changed of the session: nobody signs other times than these. */
+  private async showTimes(): Promise<void> {
+    const times = await readStoredTimes(this.id);
+    // A start or an end may be shown already and not be written yet.
+    if (times && !sessionsMemory.unwrittenChanges.has(this.id)) this.patch(times);
+  }
+
   // --- Decided by the row -------------------------------------------------------------------------
 
   private async showDecided(stored: StoredStatus): Promise<void> {
@@ -128,7 +143,7 @@ class StatusRefresh implements RunningLoad {
     watchVerdict(id, stored);
     const isReasonMissing = stored.status === 'declined' && !stored.declinedReason;
     const asksServer = isReasonMissing && syncService.getIsOnline();
-    if (asksServer) await pollVerdict(id);
+    if (asksServer) await this.askServer();
     // The user may have gone on with the session meanwhile.
     const row = asksServer ? await readStoredStatus(id) : stored;
     if (!row?.isDecided) return this.refreshAgain();

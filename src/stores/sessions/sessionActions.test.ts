@@ -616,6 +616,24 @@ describe('a session that is ready', () => {
     expect(shown()).toMatchObject({ status: 'declined', declinedReason: 'Too long' });
   });
 
+  it('shows the times that come with an answer about its verdict: they are what is signed', async () => {
+    await change({ statuscode: 'ReadytoSubmit', kvt_validationstatus: 'Passed' });
+    await store().loadSessions();
+    const shownEnd = async () => {
+      await store().refreshSessionStatus(sessionId());
+      return shown()?.endDate;
+    };
+    const poll = vi.mocked(onlineValidationStatusService.updateLocalPendingValidationStatusSessions);
+    poll.mockImplementationOnce(async () => {
+      await change({ kvt_periodend: fromNoon(90) });
+      return true;
+    });
+    expect(await shownEnd()).toBe(addMinutes(noon, 90).toISOString());
+    // The check before a submit asks by itself.
+    await change({ kvt_periodend: fromNoon(45) });
+    expect(await shownEnd()).toBe(addMinutes(noon, 45).toISOString());
+  });
+
   it.each([
     ['in-progress', () => store().startSession(sessionId())],
     ['canceled', () => store().cancelSession(sessionId(), 'Holiday')],

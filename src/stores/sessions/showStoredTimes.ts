@@ -4,7 +4,7 @@ import { logger } from '../../ground/logger/logger';
 import { getAssignmentById } from '../../queries/sessions/sessions';
 import { toIsoUtc } from '../../shared/time/dates';
 import { takeAccountGuard } from './accountGuard';
-import type { SessionsStore } from './SessionsState';
+import type { Session, SessionsStore } from './SessionsState';
 import { changeSession } from './sessionsMemory';
 
 const log = logger.child('SessionsStore');
@@ -12,11 +12,17 @@ const log = logger.child('SessionsStore');
 /** Never rejects: what is shown stays when the session can't be read. */
 export async function showStoredTimes(store: SessionsStore, id: string): Promise<void> {
   const guard = takeAccountGuard();
+  const times = await readStoredTimes(id);
+  if (times && guard.holds()) changeSession(store, id, times, 'mirror');
+}
+
+/** Null when the session isn't there or can't be read. */
+export async function readStoredTimes(id: string): Promise<Partial<Session> | null> {
   try {
     const row = await getAssignmentById(id);
-    if (!row || !guard.holds()) return;
+    if (!row) return null;
     const startDate = toIsoUtc(row.periodStart);
-    const change = {
+    return {
       ...(startDate && { startDate }),
       endDate: toIsoUtc(row.periodEnd),
       actualStartTime: toIsoUtc(row.actualPeriodStart),
@@ -24,8 +30,8 @@ export async function showStoredTimes(store: SessionsStore, id: string): Promise
       startLatitude: row.startLatitude,
       startLongitude: row.startLongitude,
     };
-    changeSession(store, id, change, 'mirror');
   } catch (error) {
     log.note('the stored times of a session could not be read', error);
+    return null;
   }
 }

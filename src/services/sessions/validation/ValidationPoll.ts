@@ -29,9 +29,11 @@ export class ValidationPoll {
     if (pollable.length === 0) return false;
     const read = await readLiveStatuses(pollable, checkGeneration);
     const hasParked = read.attempted && this.followPoll(pollable, read);
-    if (read.statuses.length === 0) return hasParked;
+    // Without a verdict too: the office may have moved a session.
+    const hasNews = hasParked || read.convergedIds.size > 0;
+    if (read.statuses.length === 0) return hasNews;
     const usable = await withoutLocalChanges(read);
-    if (usable.length === 0) return false;
+    if (usable.length === 0) return hasNews;
     const locals = await readLocalVerdicts(usable.map(({ encounterServiceId }) => encounterServiceId));
     checkGeneration();
 
@@ -46,7 +48,7 @@ export class ValidationPoll {
     const reopened = await writeVerdictsUnlessQueued(demoted, checkGeneration);
     const settled = usable.filter((status) => !isOpen(status));
     const hasSettled = await this.takeOver(settled, locals, checkGeneration);
-    return hasSettled || reopened.size > 0 || hasParked;
+    return hasSettled || reopened.size > 0 || hasNews;
   }
 
   /** Whether a session was parked. */

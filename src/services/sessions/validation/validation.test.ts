@@ -117,6 +117,13 @@ describe('a verdict', () => {
     expect(row?.version).toBe(`W/"${btoa(version)}"`);
   });
 
+  it('that is still to come keeps nobody from seeing that the office moved the session', async () => {
+    window.changeElsewhere(SESSIONS, sessionId, { kvt_periodend: '2030-01-10T11:45:00.250Z' });
+    expect(await poll()).toBe(true);
+    expect(await window.local(SESSIONS, sessionId)).toMatchObject({ kvt_periodend: '2030-01-10 11:45:00' });
+    expect(await poll()).toBe(false);
+  });
+
   it('that the server reopened counts as open again', async () => {
     await window.rows(`UPDATE ${SESSIONS} SET kvt_validationstatus = 'Passed' WHERE id = ?`, sessionId);
     watchWithoutPolls();

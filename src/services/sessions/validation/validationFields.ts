@@ -128,7 +128,8 @@ function comparable(
     case 'guid':
       return text.toLowerCase();
     case 'dateTime':
-      return parseUtcMs(text) || text;
+      // Local rows hold whole seconds.
+      return Math.floor(parseUtcMs(text) / 1000) || text;
     case 'number':
       return Number.isNaN(Number(text)) ? text : Number(text);
     case 'boolean':
