@@ -46,6 +46,38 @@ const PUSHED: RowOutcome = { status: 'fulfilled', value: { pushed: true } };
 
 const log = logger.child('Sync');
 
+export interface ChunkPush {
+  /** Ends once each row waits in the wave or is through; false when some didn't come to the wave. */
+  areInWave: Promise<boolean>;
+  /** One for each row, in order. */
+  outcomes: Promise<RowOutcome[]>;
+}
+
+/** The rows of one request, or of a tier that takes no more than one. Without a wave they don't wait for others. */
+export function pushChunk(
+  rows: readonly PendingChange[],
+  context: PushContext,
+  wave: PushWave | null,
+  settleTurns?: SettleTurns,
+): ChunkPush {
+  const rowsByTable = new Map<string, PendingChange[]>();
+  for (const change of rows) {
+    const others = rowsByTable.get(change.tableName);
+    if (others) others.push(change);
+    else rowsByTable.set(change.tableName, [change]);
+  }
+  const pushes = [...rowsByTable].map(
+    ([table, changes]) => new TablePush({ table, changes, context, wave, settleTurns }),
+  );
+  return {
+    areInWave: Promise.all(pushes.map(({ areInWave }) => areInWave)).then((all) => !all.includes(false)),
+    outcomes: Promise.all(pushes.map(({ outcomes }) => outcomes)).then((all) => {
+      const byId = new Map(all.flatMap((outcomes) => [...outcomes]));
+      return rows.map(({ id }) => byId.get(id) ?? LEFT_QUEUED);
+    }),
+  };
+}
+
 interface TablePushOptions {
   table: string;
   changes: readonly PendingChange[];

@@ -11,10 +11,11 @@ import { BREVAN_PUSH_CHUNK_SIZE } from '../platform/brevanPushClient';
 import { type RowPushResult, rowKeyOf } from '../pushTypes';
 import { STUCK_ATTEMPTS } from '../refusals/reportFailingRows';
 import type { PushPlan } from './planPush';
-import { pushChunk, pushInChunks } from './pushInChunks';
+import { pushInChunks } from './pushInChunks';
 import { type PushLanes, scheduleNextParkedRetry } from './pushLanes';
 import { type PushRun, wakePushWaiters } from './pushRuns';
 import { isParked, LOOKUP_SENSITIVE_SESSION_TABLES, SESSION_SHELL_TABLES } from './pushTables';
+import { pushChunk } from './TablePush';
 import { type Attempt, isOf, type Tier, WaitingRows } from './WaitingRows';
 
 interface SentTier extends Tier {

@@ -10,7 +10,7 @@ import { closePushWave, createPushWave, type PushWave } from '../platform/brevan
 import { BREVAN_PUSH_CHUNK_SIZE } from '../platform/brevanPushClient';
 import { LEFT_QUEUED, type RowOutcome } from '../pushTypes';
 import { SettleTurns } from './SettleTurns';
-import { TablePush } from './TablePush';
+import { pushChunk } from './TablePush';
 
 export interface ChunkListener {
   onDispatch: (rows: readonly PendingChange[]) => void;
@@ -58,38 +58,6 @@ export async function pushInChunks(
     const outcome = outcomes[index];
     return !outcome || (!signal.aborted && wasNotSent(outcome)) ? LEFT_QUEUED : outcome;
   });
-}
-
-export interface ChunkPush {
-  /** Ends once each row waits in the wave or is through; false when some didn't come to the wave. */
-  areInWave: Promise<boolean>;
-  /** One for each row, in order. */
-  outcomes: Promise<RowOutcome[]>;
-}
-
-/** Without a wave the rows don't wait for others. */
-export function pushChunk(
-  rows: readonly PendingChange[],
-  context: PushContext,
-  wave: PushWave | null,
-  settleTurns?: SettleTurns,
-): ChunkPush {
-  const rowsByTable = new Map<string, PendingChange[]>();
-  for (const change of rows) {
-    const others = rowsByTable.get(change.tableName);
-    if (others) others.push(change);
-    else rowsByTable.set(change.tableName, [change]);
-  }
-  const pushes = [...rowsByTable].map(
-    ([table, changes]) => new TablePush({ table, changes, context, wave, settleTurns }),
-  );
-  return {
-    areInWave: Promise.all(pushes.map(({ areInWave }) => areInWave)).then((all) => !all.includes(false)),
-    outcomes: Promise.all(pushes.map(({ outcomes }) => outcomes)).then((all) => {
-      const byId = new Map(all.flatMap((outcomes) => [...outcomes]));
-      return rows.map(({ id }) => byId.get(id) ?? LEFT_QUEUED);
-    }),
-  };
 }
 
 /** One request at a time, in the order of the chunks. False when this one or one before it failed. */
