@@ -64,7 +64,9 @@ async function checkRow(round: FinishedRound, row: string): Promise<string[]> {
     }
   }
   if (!onServer) {
-    if (!isOrphan && !history.deleted.has(row)) faults.push(`${row} is gone, and nobody deleted it`);
+    if (!isOrphan && !history.deleted.has(row) && !hadDeletedEntries(round, id)) {
+      faults.push(`${row} is gone, and nobody deleted it`);
+    }
     return faults;
   }
   const [first = null] = copies;
@@ -83,6 +85,17 @@ async function checkRow(round: FinishedRound, row: string): Promise<string[]> {
     ...checkExclusions(round, row, onServer),
     ...(await checkReplacedNotes(round, row, onServer)),
   ];
+}
+
+/** Who deletes the last entry of a target's summary, deletes the summary with it. */
+function hadDeletedEntries({ server, history }: FinishedRound, observationId: string): boolean {
+  const table = 'msemr_observationcomponent';
+  return [...history.deleted].some(
+    (row) =>
+      row.startsWith(`${table}/`) &&
+      server.control.row(ORGANISATION, table, row.slice(table.length + 1))?.msemr_observation_id ===
+        observationId,
+  );
 }
 
 /** Two devices may write the note of one session: the words of that which gives way stay on its device. */
