@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { NavigationContainer, useRoute } from '@react-navigation/native';
 import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
+import { addMinutes } from 'date-fns';
 import { Text } from 'react-native';
 import { afterEach, beforeEach, expect, it, type MockInstance, vi } from 'vitest';
 import { catchAlerts } from '../../../../tests/support/alerts';
@@ -190,6 +191,23 @@ it.each([
   });
   expect(submitSession).not.toHaveBeenCalled();
   expect((await signed()).map(({ name }) => name)).toEqual(names);
+});
+
+it('lets the clinician look again at times that a sync has changed under the drawing hand', async () => {
+  open();
+  await press('Signatures, Not signed');
+  await drawStroke(PAD);
+  const sessions = useSessionsStore.getState().sessions.map((session) => ({
+    ...session,
+    endDate: addMinutes(session.startDate, 90).toISOString(),
+  }));
+  act(() => useSessionsStore.setState({ sessions }));
+  await press('Submit');
+  expect(alerts.last()?.message).toContain('check them and tap Submit again');
+  expect(screen.getByText('Duration: 1h 30m')).toBeTruthy();
+  expect(submitSession).not.toHaveBeenCalled();
+  await press('Submit');
+  await waitFor(() => expect(submitSession).toHaveBeenCalledOnce());
 });
 
 it('offers no submit once another tab has submitted the session', async () => {

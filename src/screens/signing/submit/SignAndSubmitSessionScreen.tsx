@@ -73,6 +73,7 @@ function SignAndSubmit({ sessionId }: { readonly sessionId: string }) {
     sessionId,
     isConnected,
     dateLabel,
+    times: start ? `${start} ${end}` : null,
     signatures: isSigningOn ? signatures : null,
     onChanged: setChange,
     hasNoteChanged: document.hasChanged,

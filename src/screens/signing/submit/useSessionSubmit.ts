@@ -30,6 +30,8 @@ export interface SessionSubmitOptions {
   readonly isConnected: boolean;
   /** The session's date as the user sees it. */
   readonly dateLabel: string | null;
+  /** As the screen shows them; null until the session is read. */
+  readonly times: string | null;
   /** Null where notes aren't signed. */
   readonly signatures: SubmitSignatures | null;
   /** What the server knew better when a submit asked it. */
@@ -50,6 +52,8 @@ const TOASTS: Readonly<Record<SignatureDeliveryState, ToastRequest>> = {
   },
 };
 
+const TIMES_CHANGED_TEXT =
+  'This session’s times have changed since you opened this page. Please check them and tap Submit again.';
 const NOTE_LABEL = 'Session note';
 const CAREGIVER_SENT_TEXT = 'The caregiver’s signature is added to it.';
 const CAREGIVER_DROPPED_TEXT =
@@ -65,7 +69,12 @@ export function useSessionSubmit(options: SessionSubmitOptions) {
   /** Stays so when the signatures could not be stored: the next attempt is about them alone. */
   const isSubmitted = useRef(false);
   const isOpen = useIsOpen();
-  const { sessionId } = options;
+  const { sessionId, times } = options;
+  /** The times that the clinician has looked at. Null once an attempt has ended: its message asks to look again. */
+  const checkedTimes = useRef(times);
+  useEffect(() => {
+    checkedTimes.current ??= times;
+  }, [times]);
   useEffect(
     () => () => {
       if (!isRunning.current) leaveSubmitSignatures(sessionId);
@@ -75,6 +84,12 @@ export function useSessionSubmit(options: SessionSubmitOptions) {
 
   const submit = async () => {
     if (isRunning.current) return;
+    const hasMoved = checkedTimes.current !== null && checkedTimes.current !== times;
+    checkedTimes.current = null;
+    if (hasMoved && !isSubmitted.current) {
+      Alert.alert('Session Updated', TIMES_CHANGED_TEXT);
+      return;
+    }
     isRunning.current = true;
     setIsSubmitting(true);
     setHasTried(true);
