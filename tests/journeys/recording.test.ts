@@ -79,7 +79,7 @@ test('a comment goes on in another tab, and nothing of it is lost', async () => 
   await page.getByTestId('tab-learners').click();
   await page.getByText('Mia Stone').last().click();
   await page.getByText('SESSIONS', { exact: true }).last().click();
-  await page.getByText('9:30 AM').last().click();
+  await page.getByTestId('student-details-screen').getByText('9:30 AM').click();
   await openTarget();
   await send('Tired. Nurse called.');
   await page.getByTestId('tab-sessions').click();
