@@ -1,6 +1,8 @@
 // Remembers series that were just created until the server has made their sessions, so that the user hears when they are
 // there. One list serves the whole device; no failure of it reaches a caller.
+import type { AccountKey } from '../../../config/environmentKeys';
 import { getBrevanApiBaseUrl } from '../../../ground/environment/brevanApi';
+import { getAccountKey } from '../../../ground/environment/environments';
 import { logger } from '../../../ground/logger/logger';
 import { deviceStorage } from '../../../ground/storage/deviceStorage';
 import { createSerialQueue } from '../../../shared/calls/createSerialQueue';
@@ -16,6 +18,8 @@ export interface SeriesToTrack {
 interface TrackedSeries extends SeriesToTrack {
   /** Where the series was created; it is looked up nowhere else. */
   readonly apiBase: string | null;
+  /** Who is to hear of it; older entries don't say. */
+  readonly accountKey?: AccountKey;
   readonly trackedAt: number;
 }
 
@@ -34,11 +38,12 @@ let isChecking = false;
 let clearCount = 0;
 
 export async function trackSeriesGeneration({ seriesIds, patientId, count }: SeriesToTrack): Promise<void> {
-  const entry = {
+  const entry: TrackedSeries = {
     seriesIds,
     patientId,
     count,
     apiBase: getBrevanApiBaseUrl() || null,
+    accountKey: getAccountKey(),
     trackedAt: Date.now(),
   };
   await inOrder(async () => save([...(await read()), entry]));
@@ -54,7 +59,7 @@ export async function checkTrackedSeries(): Promise<EndedGeneration[]> {
     const ended: EndedGeneration[] = [];
     const removed = new Set<string>();
     for (const entry of tracked) {
-      const end = entry.apiBase === (getBrevanApiBaseUrl() || null) ? await findEnd(entry) : null;
+      const end = isOfOpenAccount(entry) ? await findEnd(entry) : null;
       if (end) ended.push(end);
       if (end || Date.now() - entry.trackedAt >= GIVEN_UP_AFTER_MS) removed.add(keyOf(entry));
     }
@@ -83,6 +88,9 @@ export async function clearTrackedSeries(): Promise<void> {
     }
   });
 }
+
+const isOfOpenAccount = ({ apiBase, accountKey = getAccountKey() }: TrackedSeries): boolean =>
+  apiBase === (getBrevanApiBaseUrl() || null) && accountKey === getAccountKey();
 
 /** Null while the server still works on it, or can't be asked. */
 async function findEnd({ patientId, seriesIds, count }: TrackedSeries): Promise<EndedGeneration | null> {

@@ -101,6 +101,7 @@ describe('a series', () => {
 
   it('is checked, created, and followed until its sessions are there', async () => {
     const { checkTrackedSeries, trackSeriesGeneration } = await import('./SeriesGenerationTracker');
+    const environments = await import('../../../ground/environment/environments');
     const { serviceCode: _code, assignmentId: _assignment, ...planned } = request;
     const check = await service.checkSeries(planned);
     expect(check).toMatchObject({ conflicts: [], warnings: [] });
@@ -110,6 +111,11 @@ describe('a series', () => {
     await trackSeriesGeneration({ seriesIds, patientId: request.patientId, count: 2 });
     expect(await checkTrackedSeries()).toEqual([]);
     server.control.settleSeries('stalled');
+    // A colleague who opens an account on this device neither hears of them nor takes the word away.
+    const account = environments.getAccountKey();
+    environments.setActiveAccount(environments.getEnvironmentName(), `${account}-colleague`);
+    expect(await checkTrackedSeries()).toEqual([]);
+    environments.setActiveAccount(environments.getEnvironmentName(), account);
     expect(await checkTrackedSeries()).toEqual([{ state: 'stalled' }]);
 
     await trackSeriesGeneration({ seriesIds, patientId: request.patientId, count: null });
