@@ -3,7 +3,7 @@ import { connectDatabase } from '../database/base/databaseParts';
 import { databaseService } from '../database/databaseService';
 import { connectFlags } from '../ground/flags/serverFeatureFlagService';
 import { connectQueries } from '../queries/queryParts';
-import { endSupportSessionForNextPerson } from '../screens/shell/support/useSupportSessionExit';
+import { endSupportSession } from '../screens/shell/support/useSupportSessionExit';
 import { withAccountLifecycle } from '../services/accounts/accountLifecycle';
 import { connectAccounts } from '../services/accounts/accountParts';
 import { deviceJobsService } from '../services/accounts/deviceJobs/deviceJobsService';
@@ -110,7 +110,7 @@ export function connectParts(): void {
     auth: useAuthStore,
     envPicker: useEnvPickerStore,
     supportSession: useSupportSessionStore,
-    endSupportSessionForNextPerson,
+    endSupportSession,
     sessionNotePersister,
     onlineValidationStatusService,
     needsStopwatchOwnerCheck,

@@ -60,7 +60,7 @@ export async function connectAuthParts() {
     auth,
     envPicker,
     supportSession,
-    endSupportSessionForNextPerson: async () => undefined,
+    endSupportSession: async () => undefined,
   });
   (await import('../../src/services/accounts/installFrozenWriteRefusal')).installFrozenWriteRefusal();
 

@@ -18,6 +18,6 @@ export function connectStores(): void {
     auth: useAuthStore,
     envPicker: useEnvPickerStore,
     supportSession: useSupportSessionStore,
-    endSupportSessionForNextPerson: async () => undefined,
+    endSupportSession: async () => undefined,
   });
 }

@@ -3,7 +3,7 @@ import type { AccountParts } from '../../src/services/accounts/accountParts';
 /** A device without note drafts and stopwatches, and a window without screens. */
 export const noSessionState: Omit<
   AccountParts,
-  'auth' | 'envPicker' | 'supportSession' | 'endSupportSessionForNextPerson'
+  'auth' | 'envPicker' | 'supportSession' | 'endSupportSession'
 > = {
   onlineValidationStatusService: { stop: () => undefined },
   sessionNotePersister: {

@@ -21,8 +21,8 @@ export interface AccountParts {
   readonly auth: StorePort<AuthFields & AuthActionsForAccounts>;
   readonly envPicker: StorePort<EnvPickerState>;
   readonly supportSession: StorePort<SupportSessionFields>;
-  /** Because somebody else signs in, whose step of the account lifecycle this is. */
-  endSupportSessionForNextPerson(): Promise<void>;
+  /** `isReplaced`: somebody else signs in, whose step of the account lifecycle this is. */
+  endSupportSession(options?: { isReplaced?: boolean }): Promise<void>;
 
   onlineValidationStatusService: { stop(): void };
   sessionNotePersister: {

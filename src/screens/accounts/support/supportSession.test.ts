@@ -202,6 +202,26 @@ it('ends the session when somebody else signs in, and takes nothing of theirs', 
   ]);
 });
 
+it('ends the session when everybody signs out, and knows the next person at the next start', async () => {
+  const support = await openCustomer(await openOwnAccount());
+  window.connectAccounts(await import('../../shell/support/useSupportSessionExit'));
+  server.control.clearRequests();
+  expect(await window.state().logout()).toBe(true);
+  expect(window.alerts).toEqual([]);
+  expect([support().sessionId, databaseFiles(host)]).toEqual([null, []]);
+  const ended = server.control.requests().filter(({ method }) => method === 'DELETE');
+  expect(ended.map(({ path }) => path)).toEqual([expect.stringContaining('/api/v1/support/session/')]);
+
+  signIn.as = 'supervisor@practice.example';
+  expect(await window.state().loginWithAuth0()).toBe(true);
+  await window.state().setupSecurityChoice('password');
+  await window.openFirstAccount();
+  const accountKey = window.getAccountKey();
+  await reopen();
+  await window.state().initialize();
+  expect(window.getAccountKey()).toBe(accountKey);
+});
+
 it('asks whoever comes from the lock to sign in before a session starts', async () => {
   signIn.as = ENGINEER;
   const [own] = await window.addAccountsOf(ENGINEER);

@@ -17,9 +17,7 @@ export function useSupportSessionExit(): SupportSessionExit {
   return { exit: endByHand, exiting: useSyncExternalStore(subscribe, isExiting, isExiting) };
 }
 
-export const endSupportSessionForNextPerson = (): Promise<void> => exit({ isReplaced: true });
-
-function exit(options: TeardownOptions = {}): Promise<void> {
+export function endSupportSession(options: TeardownOptions = {}): Promise<void> {
   if (supportExitInFlight) return supportExitInFlight;
   const session = useSupportSessionStore.getState();
   if (!session.sessionId) return Promise.resolve();
@@ -29,7 +27,7 @@ function exit(options: TeardownOptions = {}): Promise<void> {
   return running;
 }
 
-const endByHand = () => exit();
+const endByHand = () => endSupportSession();
 
 function setInFlight(running: Promise<void> | null): void {
   supportExitInFlight = running;

@@ -4,7 +4,8 @@
 import { environmentKeyFor } from '../../../config/environmentKeys';
 import { STORAGE_KEYS } from '../../../config/storageKeys';
 import { withLazyBusyHold } from '../../../database/base/busyHolds';
-import { getAccountKey } from '../../../ground/environment/environments';
+import { databaseService } from '../../../database/databaseService';
+import { clearActiveAccount, getAccountKey } from '../../../ground/environment/environments';
 import { errorMessage } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
 import { authService } from '../../auth/authService';
@@ -16,6 +17,7 @@ import { accountParts } from '../accountParts';
 import { SIGN_OUT_SCOPE_UNREAD_MESSAGE } from '../opening/accountMessages';
 import { accountKeyOfEntry } from '../records/accountLists';
 import type { ParkedCount } from '../records/parkedPendingCounts';
+import { supportSessionId } from '../records/supportSession';
 import { DROP_TO_LOGIN_PRESERVING_DATA } from '../signIn/statePatches';
 import { isFirstCopyStillCurrent } from '../supportCopies/sendFirstCopy';
 import { recordBiometricClear, settleBiometricClear } from './biometricClear';
@@ -65,6 +67,7 @@ export function logout(options: LogoutOptions = {}): Promise<boolean> {
 /** The busy hold keeps an unattended update from interrupting the deletion once it has begun. */
 const signOut = withLazyBusyHold(async (begin, options: LogoutOptions): Promise<boolean> => {
   const { getState, setState } = accountParts.auth;
+  await endSupportSession();
   const scope = await orShow(collectSignOutScope());
   const parkedRead: ParkedRead = new Map();
   if (!options.keepUnprovenData && !(await orShow(mayLeave(scope, parkedRead, options)))) {
@@ -84,6 +87,18 @@ const signOut = withLazyBusyHold(async (begin, options: LogoutOptions): Promise<
   });
   return true;
 });
+
+/** Its marks on the device would have the next start put the engineer's account in the place of the next person's. */
+async function endSupportSession(): Promise<void> {
+  if (!supportSessionId()) return;
+  try {
+    await accountParts.endSupportSession();
+  } catch (error) {
+    log.warn('logout: the support session did not end cleanly (continuing)', error);
+  }
+  // The engineer's own account is closed, and counts as the others do.
+  if (!databaseService.isReady()) clearActiveAccount();
+}
 
 interface LogoutPlan extends SignOutScope {
   parkedRead: ParkedRead;

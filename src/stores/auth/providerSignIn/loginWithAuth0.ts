@@ -149,7 +149,7 @@ async function commit(
 async function endOthersSupportSession({ credentials }: ProviderSignIn): Promise<void> {
   const engineer = normalizeEmail(supportSessionParties()?.engineerEmail);
   if (!engineer || engineer === normalizeEmail(identityEmailOf(credentials.accessToken, credentials))) return;
-  await accountParts.endSupportSessionForNextPerson();
+  await accountParts.endSupportSession({ isReplaced: true });
 }
 
 /** Somebody without a name must not get at a device that holds somebody's data. */
