@@ -142,7 +142,7 @@ describe('the targets of a report', () => {
 });
 
 describe('the sessions of a report', () => {
-  it('are those held, also past midnight; canceled ones count apart, drafts and series not at all', async () => {
+  it('are those held, also past midnight; canceled ones count apart, drafts, withdrawn ones and series not at all', async () => {
     const add = async (
       id: string,
       status: string,
@@ -169,6 +169,8 @@ describe('the sessions of a report', () => {
     await add('the next day', 'Scheduled', undefined, new Date(2030, 1, 1));
     await add('canceled', 'Canceled');
     await add('draft', 'Draft');
+    await add('withdrawn', 'Inactive');
+    await add('being deleted', '8625999');
     await add('series', 'Scheduled', 'RecurringEncounter');
     expect(await fetchActivityReportStats(mia(QUIET))).toEqual({
       totalSessions: 3,

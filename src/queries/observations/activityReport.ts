@@ -7,14 +7,14 @@ import {
 } from '../../config/clinicalIds';
 import { CODE_SYSTEM_URLS } from '../../config/codeSystems';
 import { GOALTARGET_MEASURE_DURATION_TYPE, GOALTARGET_MEASURE_RATE_PERIOD } from '../../config/measures';
-import { LIFECYCLE_STATUS_OPTIONS, SERVICE_TYPE_CODES } from '../../config/optionSets';
+import { LIFECYCLE_STATUS_OPTIONS, SERVICE_TYPE_CODES, SESSION_STATUS_CODES } from '../../config/optionSets';
 import { encounterNotCancelledSql } from '../../config/sessionCodes';
 import { ENCOUNTER_FROM, HS_SVC_JOIN } from '../../database/base/sessionSqlFragments';
 import type { SqlValue } from '../../database/base/types';
 import { databaseService } from '../../database/databaseService';
 import { unitOfCode } from '../../shared/measures/MEASURES';
 import type { MeasureUnit } from '../../shared/measures/Measure';
-import { sqlCaseMap, sqlLowerIn, withOptionSetCodes } from '../../shared/text/sqlText';
+import { sqlCaseMap, sqlLowerIn, sqlLowerNotIn, withOptionSetCodes } from '../../shared/text/sqlText';
 import { localDayRangeUtc, sqlUtcDateTimeExpr } from '../../shared/time/dates';
 import {
   carePlanScopeParams,
@@ -89,6 +89,8 @@ interface Averages {
 type PlanRow = GoalFields & Omit<ActivityReportTarget, 'averageScore'> & Averages;
 
 const REPORT_SERVICES = ['DirectTreatment', 'DirectTreatmentbyBCBA', 'GroupBehaviorTreatment'];
+/** Neither held nor canceled: not published yet, or withdrawn by the organisation. */
+const NO_VISITS = withOptionSetCodes(SESSION_STATUS_CODES, ['Draft', 'Inactive', 'PendingDelete']);
 const NO_SESSIONS: ActivityReportStats = {
   totalSessions: 0,
   totalHours: 0,
@@ -128,7 +130,7 @@ export async function fetchActivityReportStats(scope: ActivityReportScope): Prom
        WHERE cp.msemr_patientidentifier_id = ? AND ${start} >= ? AND ${start} < ?
          AND COALESCE(ea.kvt_periodend, '') <> ''
          AND ${sqlLowerIn('CAST(hs_svc.kvt_servicetype AS TEXT)', services)}
-         AND COALESCE(CAST(ea.statuscode AS TEXT), '') NOT IN ('Draft', '862590011')
+         AND ${sqlLowerNotIn("COALESCE(CAST(ea.statuscode AS TEXT), '')", NO_VISITS)}
          ${providerId ? 'AND lower(ea.kvt_encounterpractitioner_id) = lower(?)' : ''}
        GROUP BY ea.id)`,
     [learnerId, startUtc, endUtc, ...(providerId ? [providerId] : [])],
