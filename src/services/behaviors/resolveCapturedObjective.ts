@@ -2,7 +2,7 @@
 // itself: the server changes no observation of a submitted session, and those must stay in reach.
 import { RAW_LIFECYCLE_STATUS } from '../../config/clinicalIds';
 import { isSubmittedSessionSql } from '../../database/repairs/observationRepairs';
-import { inTransaction, type QueuedWriter, updateRow } from '../../queries/queuedWrites';
+import { changeAndSend, type QueuedWriter, updateRow } from '../../queries/queuedWrites';
 import { changeTargetPhase } from '../../queries/targets/targetPhases';
 import { findAbcObjective } from './abcObjectives';
 import { isAbcReviewPending } from './abcReviewItems';
@@ -10,7 +10,7 @@ import { isAbcObservationSql } from './abcRows';
 
 /** The behaviour's own ABC objective takes over the observations that can still change; without one, this one becomes it. */
 export async function resolveCapturedObjective(capturedGoalId: string, behaviorId: string): Promise<void> {
-  const ownGoalId = await inTransaction(async (tx) => {
+  const ownGoalId = await changeAndSend(async (tx) => {
     const own = await findAbcObjective(behaviorId, tx);
     const links = await tx.executeSql<{ id: string }>(
       'SELECT id FROM msemr_careplangoal WHERE kvtemr_goal_id = ?',
@@ -38,7 +38,7 @@ export async function moveAbcObservations(
   toGoalId: string,
   tx?: QueuedWriter,
 ): Promise<number> {
-  if (!tx) return inTransaction((writer) => moveAbcObservations(fromGoalId, toGoalId, writer));
+  if (!tx) return changeAndSend((writer) => moveAbcObservations(fromGoalId, toGoalId, writer));
   const rows = await tx.executeSql<{ id: string }>(
     `SELECT o.id FROM msemr_observation o LEFT JOIN kvt_encounterassignment ea ON ea.id = o.kvt_encounterservice_id
      WHERE o.kvt_target_id = ? AND ${isAbcObservationSql('o')} AND NOT COALESCE(${isSubmittedSessionSql('ea')}, 0)

@@ -119,6 +119,16 @@ describe('the review of a captured behaviour', () => {
     expect(push).toHaveBeenCalled();
   });
 
+  it('is sent also when the captured objective only changes its behaviour', async () => {
+    const captured = await store().saveEvent(event());
+    await store().addAbcToCarePlanBehavior('spits');
+    await clinical.put('msemr_careplan', { id: 'bites' });
+    push.mockClear();
+    await store().associateCapturedBehavior('spits', 'bites');
+    expect(await store().resolveAbcObjective('bites')).toBe(captured);
+    expect(push).toHaveBeenCalled();
+  });
+
   it('keeps the observations of submitted sessions in reach, which the server lets nobody change', async () => {
     const captured = await store().saveEvent(event());
     await clinical.put('kvt_encounterassignment', { id: 'submitted', statuscode: 'Submitted' });
