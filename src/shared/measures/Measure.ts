@@ -4,7 +4,7 @@
 import type { OptionalRatePeriod } from '../targets/rates';
 import type { AnyDurationType } from '../time/durations';
 import type { EntryKind, EntryValues, StoredSum, StoredValues, TrialTotals } from './entries';
-import type { MeasureFieldVisibility, TargetConfigField } from './targetFields';
+import type { MeasureFieldVisibility, NeededField } from './targetFields';
 
 /** What one target's data points hold. */
 export type MeasureKind =
@@ -71,7 +71,7 @@ export interface FormOfMeasure {
   /** What the screens of a skill target show. Null when only behaviors are measured so. */
   readonly targetFields: MeasureFieldVisibility | null;
   /** What a skill target needs before data can be taken, in the order in which it is asked for. */
-  neededFields(durationType: number | null | undefined): TargetConfigField[];
+  neededFields(durationType: number | null | undefined): NeededField[];
 }
 
 export interface Measure extends FormOfMeasure {

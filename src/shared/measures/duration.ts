@@ -3,7 +3,7 @@ import { BEHAVIOR_FOM_DURATION_ID, OBSERVATION_CODE_IDS } from '../../config/cli
 import { toDurationMeasureDetail } from '../time/durations';
 import { durationScore, entriesOf, noValues, wholeSecondsOf } from './entries';
 import type { Measure, MeasureSettings } from './Measure';
-import { type TargetConfigField, USUAL_FIELDS } from './targetFields';
+import { type NeededField, USUAL_FIELDS } from './targetFields';
 
 const { AverageDuration, TotalDuration } = OBSERVATION_CODE_IDS;
 
@@ -16,9 +16,9 @@ const shared = {
     settings: ['consecutiveWeeks', 'durationType', 'maximumDuration'],
   },
   targetFields: { ...USUAL_FIELDS, showDurationType: true, showMinimumDuration: true },
-  neededFields(durationType): TargetConfigField[] {
+  neededFields(durationType): NeededField[] {
     if (durationType == null) return ['durationType'];
-    const fields: TargetConfigField[] = ['interventionTechniques', 'minimumDuration', 'consecutiveSessions'];
+    const fields: NeededField[] = ['interventionTechniques', 'minimumDuration', 'consecutiveSessions'];
     return durationType === 0 ? ['minimumTrials', ...fields] : fields;
   },
   label: 'Duration',

@@ -62,3 +62,6 @@ export const TARGET_CONFIG_FIELD_LABELS = {
 } as const;
 
 export type TargetConfigField = keyof typeof TARGET_CONFIG_FIELD_LABELS;
+
+/** Those that only some measures need. */
+export type NeededField = Exclude<TargetConfigField, 'formOfMeasure' | 'providers'>;

@@ -2,7 +2,11 @@
 // missing. Queries and screens ask the same functions, so that they always agree.
 
 import { FORMS, MEASURES, measureKindOfCode } from '../measures/MEASURES';
-import { TARGET_CONFIG_FIELD_LABELS, type TargetConfigField } from '../measures/targetFields';
+import {
+  type NeededField,
+  TARGET_CONFIG_FIELD_LABELS,
+  type TargetConfigField,
+} from '../measures/targetFields';
 
 type OptionalNumber = number | null | undefined;
 
@@ -36,7 +40,9 @@ export interface ObservationTime {
 /** The fields that keep a skill target from being configured, in the order in which they are shown. */
 export function missingTargetConfigFields(input: SkillTargetConfig): MissingConfigField[] {
   if (!input.fomCode) return [missing('formOfMeasure')];
-  const fields = neededFields(input.fomCode, input.durationType).filter((field) => isMissing(field, input));
+  const fields: TargetConfigField[] = neededFields(input.fomCode, input.durationType).filter((field) =>
+    isMissing(field, input),
+  );
   if (input.providerCount < 1) fields.push('providers');
   return fields.map(missing);
 }
@@ -137,12 +143,12 @@ export function missingPromptFadingFields(input: {
   return fields.map(missing);
 }
 
-function neededFields(fomCode: string | null | undefined, durationType: OptionalNumber): TargetConfigField[] {
+function neededFields(fomCode: string | null | undefined, durationType: OptionalNumber): NeededField[] {
   const kind = measureKindOfCode(fomCode);
   return kind ? MEASURES[kind].neededFields(durationType) : [];
 }
 
-function isMissing(field: TargetConfigField, input: SkillTargetConfig): boolean {
+function isMissing(field: NeededField, input: SkillTargetConfig): boolean {
   switch (field) {
     case 'durationType':
       return !isSet(input.durationType);
@@ -156,8 +162,10 @@ function isMissing(field: TargetConfigField, input: SkillTargetConfig): boolean 
       return (input.minimumTrials ?? 0) < 1;
     case 'consecutiveSessions':
       return (input.consecutiveSessions ?? 0) < 1;
-    default:
-      // Minimum score, count and duration: the mastery threshold under the name of its form.
+    // The mastery threshold, under the name of its form.
+    case 'percentCorrect':
+    case 'minimumCount':
+    case 'minimumDuration':
       return (input.fomDetailInt ?? 0) < 1;
   }
 }
