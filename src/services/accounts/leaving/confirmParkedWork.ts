@@ -3,6 +3,7 @@
 import {
   PARKED_COUNT_UNKNOWN,
   type ParkedCount,
+  parkedCountVerdict,
   readParkedPendingCount,
 } from '../records/parkedPendingCounts';
 import type { NamedAccount } from './cleanProofs';
@@ -35,9 +36,9 @@ export async function confirmParkedWork(
     );
   }
   for (const account of accounts) {
-    const count = countOf(account);
-    const holdsWork = typeof count === 'number' && count > 0;
-    if (holdsWork && !(await confirmKeepUnsyncedAccount(account.label, count, mode))) return false;
+    const verdict = parkedCountVerdict(countOf(account));
+    if (verdict.kind !== 'ask') continue;
+    if (!(await confirmKeepUnsyncedAccount(account.label, verdict.count, mode))) return false;
   }
   await showDroppedDataNoticesBeforeTeardown(false, accounts, mode);
   return true;

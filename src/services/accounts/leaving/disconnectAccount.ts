@@ -10,7 +10,7 @@ import { secureStorage } from '../../../ground/storage/secureStorage';
 import { syncService } from '../../sync/syncService';
 import { accountParts } from '../accountParts';
 import type { DiscoveredAccount } from '../records/accountLists';
-import { type ParkedCount, parkPendingChangeCount } from '../records/parkedPendingCounts';
+import { type ParkedCount, parkedCountVerdict, parkPendingChangeCount } from '../records/parkedPendingCounts';
 import { accountLabel } from '../signIn/accountLabel';
 import { routeToEnvManager } from '../signIn/routeToEnvManager';
 import { keysOutsideTeardownProof, provenByParkedRead } from './cleanProofs';
@@ -41,7 +41,8 @@ export const disconnectAccount: (account: DiscoveredAccount) => Promise<boolean>
       ? await guardTeardownPush('disconnectAccount', [], 'disconnect')
       : await confirmParkedWork([{ key: accountKey, label: accountLabel(account) }], 'disconnect', {
           parkedRead,
-          isUnclear: async (count) => typeof count !== 'number' && hasLocalDataToLose(accountKey, env),
+          isUnclear: async (count) =>
+            parkedCountVerdict(count).kind === 'refuse' && hasLocalDataToLose(accountKey, env),
         });
     if (!mayLeave) return false;
 
