@@ -6,6 +6,7 @@ import { StyleSheet, View } from 'react-native';
 import { SafeAreaInsetsContext, useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useShallow } from 'zustand/react/shallow';
 import { useDatabaseReady } from '../components/hooks/useDatabaseReady';
+import { useOnSignedOut } from '../components/hooks/useOnSignedOut';
 import { usePalette } from '../components/hooks/usePalette';
 import { commitTypedText, releaseCoveredFocus, setFocusRestoreGuard } from '../components/page/focusHandoff';
 import { databaseService } from '../database/databaseService';
@@ -178,14 +179,9 @@ function useFocusGuard(isLocked: boolean, isDataGateShown: boolean): void {
   const isGateShown = useRef(isDataGateShown);
   isGateShown.current = isDataGateShown;
   useEffect(() => setFocusRestoreGuard(() => isGateShown.current || useAuthStore.getState().isLocked), []);
-  useEffect(
-    () =>
-      useAuthStore.subscribe((state, previous) => {
-        const isLeaving = previous.isAuthenticated && !state.isAuthenticated;
-        if (isLeaving && databaseService.isReady()) commitTypedText();
-      }),
-    [],
-  );
+  useOnSignedOut(() => {
+    if (databaseService.isReady()) commitTypedText();
+  });
   useEffect(() => {
     if (!isLocked) releaseCoveredFocus();
   }, [isLocked]);

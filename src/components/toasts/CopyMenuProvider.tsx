@@ -6,6 +6,7 @@ import { Animated, Modal, StyleSheet, Text, useWindowDimensions, View } from 're
 import { getClipboard } from '../../ground/platform/openExternalUrl';
 import { typography } from '../../ground/theme/themeTokens';
 import { Touchable } from '../buttons/Touchable';
+import { useOnSignedOut } from '../hooks/useOnSignedOut';
 import { Scrim } from '../modals/Scrim';
 import { useToast } from './toastContext';
 
@@ -66,6 +67,8 @@ export function CopyMenuProvider({ children }: { readonly children?: ReactNode }
       },
     );
   }, [opacity]);
+
+  useOnSignedOut(() => setMenu(null));
 
   const copy = (value: string) => {
     const text = value.trim();

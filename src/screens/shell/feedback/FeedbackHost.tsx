@@ -3,6 +3,7 @@
 import type { ReactNode } from 'react';
 import { lazy, Suspense, useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { useBusyHold } from '../../../components/hooks/useBusyHold';
+import { useOnSignedOut } from '../../../components/hooks/useOnSignedOut';
 import { AppModal } from '../../../components/modals/AppModal';
 import { type FeedbackHostApi, FeedbackHostContext } from '../../../components/modals/feedbackHost';
 import { restoreFocusAfterSheet } from '../../../components/page/focusHandoff';
@@ -38,6 +39,8 @@ export function FeedbackHost({ children }: { readonly children?: ReactNode }) {
     [],
   );
 
+  // What was written, and the picture of a learner's screen, are not for the next person.
+  useOnSignedOut(closeSheet);
   useBusyHold(sheetVisible);
   useFocusReturn(sheetVisible);
 

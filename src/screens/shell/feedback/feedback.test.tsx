@@ -88,6 +88,16 @@ test('a dialog that opens takes the sheet over with everything typed and attache
   expect(screen.queryByText('screen.mp4')).not.toBeNull();
 });
 
+test('what somebody wrote, and the picture of their screen, go with them', async () => {
+  useAuthStore.setState({ isAuthenticated: true });
+  await openSheet();
+  await describeFault('The list is empty');
+  act(() => useAuthStore.setState({ isAuthenticated: false }));
+  expect(screen.queryByTestId('feedback-sheet')).toBeNull();
+  fireEvent.click(screen.getByText('Open'));
+  expect(screen.getByLabelText<HTMLTextAreaElement>('Feedback description').value).toBe('');
+});
+
 test('files may fill 20 MB together, and not a byte more', async () => {
   await openSheet();
   await attach('too-large.mp4', FEEDBACK_ATTACHMENT_CAP_BYTES + 1);
