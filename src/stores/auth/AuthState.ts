@@ -82,7 +82,7 @@ export interface UnlockActions {
   requireReauthentication(options?: { noLocalData?: boolean; userChoseSignIn?: boolean }): void;
   reauthDeadSession(): Promise<void>;
   cancelSecurityRecovery(): void;
-  /** Rejects with a text for the user, as `modifyPin`. */
+  /** Rejects with a `SecuritySetupError` when there is a text for the user, as `modifyPin`. */
   setupSecurityChoice(method: SecurityMethod, pin?: string): Promise<void>;
   /** For callers outside this program. */
   verifyPin(pin: string): Promise<boolean>;

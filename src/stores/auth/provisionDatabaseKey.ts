@@ -26,6 +26,7 @@ import { setWebSessionDatabaseKey } from '../../services/auth/keys/webSessionDat
 import { auth0Service } from '../../services/auth/provider/auth0Service';
 import { initialSyncService } from '../../services/sync/initial/initialSyncService';
 import type { AuthStore } from './AuthState';
+import { SecuritySetupError } from './SecuritySetupError';
 
 const { AUTH_TOKEN, USER_ID } = STORAGE_KEYS;
 
@@ -37,13 +38,13 @@ interface FoundKey {
 
 const log = logger.child('AuthStore');
 
-/** Rejects with a text for the user. */
+/** Rejects with a `SecuritySetupError` where the person can do something about it. */
 export async function provisionDatabaseKey(store: AuthStore, account: OpenAccountAtCall): Promise<void> {
   const { key, userId: fetchedId } =
     (await findHeldKey(account.accountKey)) ?? (await fetchOrMintKey(store, account.accountKey));
   const userId = store.getState().userId || fetchedId || (await fetchUserId(account.accountKey));
   await withCrossWindowLock(accountKeyLock(account.accountKey), async () => {
-    if (!account.isStillOpen()) throw new Error(REMOVED_ACCESS);
+    if (!account.isStillOpen()) throw new SecuritySetupError(REMOVED_ACCESS);
     await databaseKeyService.storeWhole(key);
     setWebSessionDatabaseKey(key);
     if (userId && userId !== store.getState().userId) await adoptUserId(store, account, userId);
@@ -74,13 +75,13 @@ async function ownerToken(accountKey: AccountKey): Promise<string | null> {
 async function fetchOrMintKey(store: AuthStore, accountKey: AccountKey): Promise<FoundKey> {
   const token = await ownerToken(accountKey).catch((error: unknown) => {
     if (!(error instanceof SlotIdentityMismatchError)) throw error;
-    throw new Error(slotHeldByAnotherMessage(error.slotIdentity, store.getState().userEmail));
+    throw new SecuritySetupError(slotHeldByAnotherMessage(error.slotIdentity, store.getState().userEmail));
   });
   if (!token) {
     log.warn(
       'setupSecurityChoice: NO_BEARER_FOR_KEY_PROVISIONING — refusing key provisioning without a fresh bearer',
     );
-    throw new Error(
+    throw new SecuritySetupError(
       'Could not confirm this account with the server. Please sign in again, then retry setup.',
     );
   }

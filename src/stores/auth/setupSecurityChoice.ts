@@ -21,6 +21,7 @@ import { devicePinService, type SecurityMethod } from '../../services/auth/unloc
 import type { AuthState, AuthStore } from './AuthState';
 import { leaveAccountOfAnother } from './leaveAccountOfAnother';
 import { provisionDatabaseKey } from './provisionDatabaseKey';
+import { SecuritySetupError } from './SecuritySetupError';
 
 export const PIN_REQUIRED_MESSAGE = 'A 4-digit PIN is required.';
 
@@ -37,6 +38,7 @@ export function setupSecurityChoice(store: AuthStore, method: SecurityMethod, pi
       await chooseBeforeAccount(store, method, pin, isGone);
     } else if (isGone) {
       store.setState({ isLoading: false, error: REMOVED_ACCESS });
+      throw new SecuritySetupError(REMOVED_ACCESS);
     } else {
       await chooseForOpenAccount(store, account, method, pin);
     }
@@ -83,7 +85,7 @@ async function chooseForOpenAccount(
   const chosenPin = method === 'pin' ? requirePin(pin) : null;
   const email = method === 'biometric' ? requireEmail(store) : null;
   await provisionDatabaseKey(store, account);
-  if (!account.isStillOpen()) throw new Error(REMOVED_ACCESS);
+  if (!account.isStillOpen()) throw new SecuritySetupError(REMOVED_ACCESS);
 
   // The method counts as a gate once it is recorded, so what it needs comes first.
   if (chosenPin) await devicePinService.setDevicePin(chosenPin);
@@ -109,7 +111,7 @@ const OUTCOME_LOG: Record<SecurityMethod, string> = {
 };
 
 function requirePin(pin: string | undefined): string {
-  if (!isFourDigitPin(pin)) throw new Error(PIN_REQUIRED_MESSAGE);
+  if (!isFourDigitPin(pin)) throw new SecuritySetupError(PIN_REQUIRED_MESSAGE);
   return pin;
 }
 
@@ -127,7 +129,7 @@ async function recordMethod(method: SecurityMethod): Promise<void> {
       clearDeviceGateWipeIncomplete();
     } catch (error) {
       log.warn('setupSecurityChoice: could not clear the leftover PIN hash — leaving setup pending', error);
-      throw new Error('We could not remove the old PIN from this device. Please try again.');
+      throw new SecuritySetupError('We could not remove the old PIN from this device. Please try again.');
     }
     log.info(`setupSecurityChoice: cleared a forgotten PIN's leftover hash before recording '${method}'`);
   }

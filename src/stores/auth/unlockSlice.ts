@@ -24,6 +24,7 @@ import { devicePinService } from '../../services/auth/unlock/devicePinService';
 import type { AuthStore, UnlockActions } from './AuthState';
 import { leaveAccountOfAnother } from './leaveAccountOfAnother';
 import { lockWithoutSession } from './leaveLock';
+import { SecuritySetupError } from './SecuritySetupError';
 import { PIN_REQUIRED_MESSAGE, setupSecurityChoice } from './setupSecurityChoice';
 import { unlockWithBiometric, unlockWithPin } from './unlockSession';
 
@@ -89,7 +90,7 @@ export function createUnlockSlice(store: AuthStore): UnlockActions {
     verifyPin: (pin) => devicePinService.verifyDevicePin(pin),
 
     async modifyPin(_currentPin, newPin) {
-      if (!isFourDigitPin(newPin)) throw new Error(PIN_REQUIRED_MESSAGE);
+      if (!isFourDigitPin(newPin)) throw new SecuritySetupError(PIN_REQUIRED_MESSAGE);
       await devicePinService.setDevicePin(newPin);
       const { userEmail, isBiometricEnabled } = getState();
       await syncBiometricPinCredential(

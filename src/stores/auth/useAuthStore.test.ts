@@ -266,6 +266,40 @@ it('sets a PIN up later without asking the server for the key', async () => {
   expect(await window.storedKeys()).toEqual(keys);
 });
 
+it.each([
+  [
+    'went while it waited',
+    /^Your organization has removed your Vima access/,
+    async () => {
+      const { raiseWipeGeneration } = await import('../../services/accounts/records/accountMarks');
+      const { getAccountKey } = await import('../../ground/environment/environments');
+      await raiseWipeGeneration(getAccountKey());
+    },
+  ],
+  [
+    'has lost its key and its sign-in',
+    /Please sign in again, then retry setup/,
+    async () => {
+      const { databaseKeyService } = await import('../../services/auth/keys/databaseKeyService');
+      for (const key of window.keySlots()) await window.secureStorage.remove(key);
+      databaseKeyService.clearMemory();
+      await window.auth0Service.clearCredentials();
+    },
+  ],
+])('says why a PIN was not set up when the account %s', async (_case, message, harm) => {
+  await window.signInFirst('password');
+  const { withAccountLifecycle } = await import('../../services/accounts/accountLifecycle');
+  const before = withAccountLifecycle(harm);
+  const setup = state().setupSecurityChoice('pin', PIN);
+  // By its name the screens know that the text is for people.
+  await expect(setup).rejects.toMatchObject({
+    name: 'SecuritySetupError',
+    message: expect.stringMatching(message),
+  });
+  await before;
+  expect(state().isPinEnabled).toBe(false);
+});
+
 it('asks for the password once biometry was switched off and no PIN was chosen', async () => {
   await window.signInFirst('biometric');
   await state().disableBiometric();

@@ -4,6 +4,7 @@ import { act, cleanup, fireEvent, screen } from '@testing-library/react';
 import { Alert } from 'react-native';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { renderScreen } from '../../../../tests/support/screens/renderScreen';
+import { SecuritySetupError } from '../../../stores/auth/SecuritySetupError';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { SetupSecurityScreen } from './SetupSecurityScreen';
 
@@ -51,10 +52,10 @@ test('a PIN is followed by the offer of biometrics, whose failure doesn’t keep
 });
 
 test.each([
-  ['Your organization has removed your Vima access.', 'Your organization has removed your Vima access.'],
-  ['OS keystore unreachable', 'Could not set your PIN. Please try again.'],
+  [new SecuritySetupError('Please sign in again'), 'Please sign in again'],
+  [new Error('OS keystore unreachable'), 'Could not set your PIN. Please try again.'],
 ])('a PIN that can’t be saved starts over with a reason for people: %s', async (reason, shown) => {
-  setupSecurityChoice.mockRejectedValueOnce(new Error(reason));
+  setupSecurityChoice.mockRejectedValueOnce(reason);
   await show();
   await press('choose-pin');
   await enterPin('1234');

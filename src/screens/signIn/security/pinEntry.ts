@@ -1,6 +1,6 @@
 // Choosing a new PIN: it is entered twice, and two different entries start over.
 import { PIN_MISMATCH_MESSAGE } from '../../../components/fields/pinValue';
-import { REMOVED_ACCESS_MESSAGE } from '../../../services/accounts/records/removedAccess';
+import { SecuritySetupError } from '../../../stores/auth/SecuritySetupError';
 
 export interface PinEntry {
   /** The PIN of the first step; null in that step. */
@@ -29,7 +29,6 @@ export function submitPinEntry({ first, value }: PinEntry): { entry: PinEntry } 
 
 /** Why a PIN was not saved, for people: the words of the keystore or the database are for the log. */
 export function pinFailureText(error: unknown, otherwise: string): string {
-  const message = error instanceof Error ? error.message : '';
-  if (message === NO_KEY_AVAILABLE) return NO_KEY_FOR_PIN_MESSAGE;
-  return message.startsWith(REMOVED_ACCESS_MESSAGE) ? message : otherwise;
+  if (error instanceof Error && error.message === NO_KEY_AVAILABLE) return NO_KEY_FOR_PIN_MESSAGE;
+  return error instanceof SecuritySetupError ? error.message : otherwise;
 }

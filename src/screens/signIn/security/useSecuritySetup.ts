@@ -6,6 +6,7 @@ import { PIN_LENGTH } from '../../../components/fields/pinValue';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { usePinAutoSubmit } from '../../../components/hooks/usePinAutoSubmit';
 import { logger } from '../../../ground/logger/logger';
+import { SecuritySetupError } from '../../../stores/auth/SecuritySetupError';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import {
   EMPTY_PIN_ENTRY,
@@ -112,7 +113,9 @@ async function setUpWithoutPin(method: 'biometric' | 'password'): Promise<void> 
       'Couldn’t set up without a PIN',
       message === NO_KEY_AVAILABLE
         ? 'Your account isn’t ready for PIN-free sign-in yet. Please set a 4-digit PIN instead.'
-        : 'Something went wrong. Please try again, or set a 4-digit PIN.',
+        : error instanceof SecuritySetupError
+          ? error.message
+          : 'Something went wrong. Please try again, or set a 4-digit PIN.',
       [{ text: 'OK' }],
     );
   }
