@@ -1,5 +1,6 @@
 // Runs the benches of tests/bench one after another and prints what each measured. A bench exports `name`
-// and `run`, which gives the rows of its table. `npm run bench -- worker` runs only those of that name.
+// and `run`, which gives the rows of its table. `npm run bench -- worker` runs only those of that name, and `--quick`
+// each in its smallest form, which shows that it still measures.
 
 import { mkdirSync, readdirSync, rmSync } from 'node:fs';
 import { basename, join, resolve } from 'node:path';
@@ -7,12 +8,14 @@ import { pathToFileURL } from 'node:url';
 import { build } from 'esbuild';
 
 process.chdir(resolve(import.meta.dirname, '..'));
-const wanted = process.argv.slice(2);
+const isQuick = process.argv.includes('--quick');
+const wanted = process.argv.slice(2).filter((name) => name !== '--quick');
 const benches = readdirSync('tests/bench')
-  .filter((file) => file.endsWith('.ts'))
+  .filter((file) => file.endsWith('.ts') && file !== 'goals.ts')
   .filter((file) => wanted.length === 0 || wanted.includes(basename(file, '.ts')));
 
-const outdir = resolve('.cache', `bench-${process.pid}`);
+// As deep as the sources, which find the project's folder from their own place.
+const outdir = resolve('.cache', 'bench', String(process.pid));
 mkdirSync(outdir, { recursive: true });
 let failures = 0;
 try {
@@ -31,13 +34,18 @@ try {
     const { name, run } = await import(pathToFileURL(join(outdir, file.replace(/\.ts$/, '.mjs'))).href);
     console.log(`\n${name}`);
     try {
-      const rows = await run();
+      const rows = await run(isQuick);
       if (Object.keys(rows ?? {}).length === 0) throw new Error(`${name}: nothing was measured`);
       console.table(rows);
     } catch (error) {
       failures += 1;
       console.error(error);
     }
+  }
+  // In the smallest form the figures say nothing.
+  if (globalThis.judgedFigures && !isQuick) {
+    console.log('\nGoals');
+    console.table(globalThis.judgedFigures);
   }
 } finally {
   rmSync(outdir, { recursive: true, force: true });

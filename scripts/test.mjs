@@ -89,6 +89,8 @@ if (!only) {
   );
 }
 if (!only || only === 'unit') results.push(await suite('modules', 'vitest.config.ts'));
+// Times are not judged here; a bench that measures nothing fails.
+if (!only) results.push(await check('benches', process.execPath, ['scripts/bench.mjs', '--quick']));
 if (!only || only === 'journeys') results.push(await journeys());
 
 const passed = results.reduce((sum, result) => sum + result.passed, 0);

@@ -43,7 +43,7 @@ interface Measures {
   rowsPerSecond: number;
 }
 
-export async function run() {
+export async function run(isQuick = false) {
   installBrowserGlobals();
   const worker = installRemoteWorkerDb('thread');
   // Some modules look for the page as they load.
@@ -52,7 +52,7 @@ export async function run() {
   await connectStandIns();
   const results: Record<string, string | number>[] = [];
   try {
-    for (const size of SIZES) {
+    for (const size of isQuick ? SIZES.slice(0, 1) : SIZES) {
       setActiveAccount('production', `production~${size}`);
       const caseload = loadCaseload(size);
       await databaseService.initializeFreshForClientSync();

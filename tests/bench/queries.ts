@@ -26,24 +26,28 @@ import { toSession } from '../../src/services/sessions/list/toSession';
 import { applyStatusPipeline } from '../../src/services/sessions/status/applyStatusPipeline';
 import { sqlDayRangeParams } from '../../src/shared/time/dates';
 import { type ClinicalDb, openClinicalDb } from '../support/database/openClinicalDb';
+import { judge } from './goals';
 
 export const name = 'Clinical queries';
 
 const SIZES: SeedSize[] = ['normal', 'large'];
 const ROUNDS = 100;
 const GOAL_MS = 50;
+const MONTH_WITH_STATUSES = 'sessions of a month, with their statuses';
 
 type Read = (round: number) => Promise<{ length: number } | { size: number }>;
 
-export async function run() {
+export async function run(isQuick = false) {
   const results: Record<string, string | number>[] = [];
-  for (const size of SIZES) {
+  for (const size of isQuick ? SIZES.slice(0, 1) : SIZES) {
     const clinical = await openClinicalDb({ size });
     try {
       await databaseService.ensurePlannerStatistics('bench');
       const caseload = await countRows(clinical);
       for (const [work, read] of Object.entries(await readsOf(clinical))) {
-        results.push({ caseload, work, ...(await measure(read)) });
+        const { p95, ...row } = await measure(read, isQuick ? 1 : ROUNDS);
+        if (work === MONTH_WITH_STATUSES) judge(`${work}, ${size} caseload`, p95, { unit: ' ms', most: 25 });
+        results.push({ caseload, work, p95: `${p95.toFixed(1)} ms`, ...row });
       }
     } finally {
       await clinical.close();
@@ -65,7 +69,7 @@ async function readsOf(clinical: ClinicalDb): Promise<Record<string, Read>> {
   const statusDate = now.toISOString();
   return {
     'sessions of a month': (round) => readMonth(clinician, subDays(now, (round % 12) * 30)),
-    'sessions of a month, with their statuses': async (round) => {
+    [MONTH_WITH_STATUSES]: async (round) => {
       const sessions = (await readMonth(clinician, subDays(now, (round % 12) * 30))).map(toSession);
       await applyStatusPipeline(sessions, null);
       return sessions;
@@ -109,19 +113,19 @@ const CARE_PLAN_SQL = `SELECT cp.id, cp.msemr_title, g.id AS targetId, g.msemr_n
   ${patientLatestLifecycleJoinSql()}
   WHERE ${carePlanScopeSql()} ORDER BY cp.msemr_title, g.msemr_name`;
 
-async function measure(read: Read) {
+async function measure(read: Read, rounds: number) {
   const times: number[] = [];
   let rows = 0;
-  for (let round = 0; round < ROUNDS; round += 1) {
+  for (let round = 0; round < rounds; round += 1) {
     const start = performance.now();
     const found = await read(round);
     times.push(performance.now() - start);
     rows = Math.max(rows, 'size' in found ? found.size : found.length);
   }
-  const p95 = times.sort((first, second) => first - second)[Math.floor(ROUNDS * 0.95)] ?? 0;
+  const p95 = times.sort((first, second) => first - second)[Math.floor(rounds * 0.95)] ?? 0;
   return {
     'most rows': rows,
-    p95: `${p95.toFixed(1)} ms`,
+    p95,
     goal: `${GOAL_MS} ms: ${p95 <= GOAL_MS ? 'met' : 'MISSED'}`,
   };
 }

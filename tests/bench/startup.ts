@@ -21,32 +21,37 @@ const SIZES = ['normal', 'large'] as const;
 const SERVERS = ['answering', 'silent'] as const;
 const WORKS: readonly Work[] = ['start to PIN gate', 'unlock to sessions'];
 
-export async function run() {
-  const caseloads = { normal: await openCaseload('normal'), large: await openCaseload('large') };
+export async function run(isQuick = false) {
+  const normal = await openCaseload('normal', isQuick);
+  // One caseload against itself shows that everything can still be measured.
+  const caseloads = { normal, large: isQuick ? normal : await openCaseload('large') };
   try {
     // In turns, so that whatever else the machine does slows both down.
-    for (let round = 0; round < ROUNDS; round += 1) {
-      for (const size of SIZES) await measureRound(caseloads[size]);
+    for (let round = 0; round < (isQuick ? 1 : ROUNDS); round += 1) {
+      for (const caseload of new Set(Object.values(caseloads))) await measureRound(caseload);
     }
     return WORKS.flatMap((work) =>
       SERVERS.map((server) => {
-        const [normal, large] = SIZES.map((size) => caseloads[size].best[server][work]) as [number, number];
+        const [ofNormal, ofLarge] = SIZES.map((size) => caseloads[size].best[server][work]) as [
+          number,
+          number,
+        ];
         return {
           work,
           server,
-          normal: `${Math.round(normal)} ms`,
-          large: `${Math.round(large)} ms`,
-          ratio: `${Math.round((100 * large) / normal)} %`,
+          normal: `${Math.round(ofNormal)} ms`,
+          large: `${Math.round(ofLarge)} ms`,
+          ratio: `${Math.round((100 * ofLarge) / ofNormal)} %`,
           goal: GOAL,
         };
       }),
     );
   } finally {
-    for (const size of SIZES) await caseloads[size].close();
+    for (const caseload of new Set(Object.values(caseloads))) await caseload.close();
   }
 }
 
-async function openCaseload(size: (typeof SIZES)[number]) {
+async function openCaseload(size: (typeof SIZES)[number], isQuick = false) {
   const server = await startPracticeServer({ port: 0, publicUrl: 'https://localhost:8443', size });
   const userDataDir = fs.mkdtempSync(path.join(os.tmpdir(), 'bench-'));
   const app = await launchDesktopApp({ practiceServer: server, userDataDir });
@@ -54,7 +59,7 @@ async function openCaseload(size: (typeof SIZES)[number]) {
   await app.page.getByTestId('session-card').first().waitFor();
   await app.close();
   // The first start after the sign-in still fetches the history.
-  await measureStart(server, userDataDir);
+  if (!isQuick) await measureStart(server, userDataDir);
   return {
     server,
     userDataDir,

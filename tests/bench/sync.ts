@@ -15,6 +15,7 @@ import { installBrowserGlobals } from '../support/browserGlobals';
 import { installRemoteWorkerDb } from '../support/database/remoteWorkerDb';
 import { type ReplayServer, startReplayServer } from '../support/database/replayServer';
 import { installHostBridges } from '../support/hostBridges';
+import { judge } from './goals';
 
 export const name = 'The sync engine, against the bare work';
 
@@ -40,10 +41,11 @@ interface Measure {
   peakMb: number;
 }
 
-export async function run() {
+export async function run(isQuick = false) {
+  const sizes: readonly SeedSize[] = isQuick ? ['normal'] : ['normal', 'large'];
   const folder = fs.mkdtempSync(path.join(os.tmpdir(), 'bench-sync-'));
-  const streams = { normal: await recordPull(folder, 'normal'), large: await recordPull(folder, 'large') };
-  const changes = { normal: writeChanges(streams.normal), large: writeChanges(streams.large) };
+  const streams = new Map<SeedSize, string>();
+  for (const size of sizes) streams.set(size, await recordPull(folder, size));
   installBrowserGlobals();
   installHostBridges({ database: false });
   const worker = installRemoteWorkerDb('thread');
@@ -52,24 +54,28 @@ export async function run() {
   const engine = await import('../support/database/benchEngine');
   const results: Record<string, string>[] = [];
   try {
-    for (const size of ['normal', 'large'] as const) {
+    for (const [size, stream] of streams) {
+      const changes = writeChanges(stream);
       await engine.openAccount(size, KEY);
-      server.answerPullsWith(streams[size]);
+      server.answerPullsWith(stream);
       const built = await measure(engine.build);
-      server.answerPullsWith(changes[size]);
+      server.answerPullsWith(changes);
       const pulled = await measure(engine.pull);
       await engine.queueChanges(QUEUE_CHANGES);
       const pushed = await measure(engine.push);
       await engine.close();
 
       const bare = openBare(path.join(worker.dbDir, engine.databaseName()));
-      server.answerPullsWith(streams[size]);
+      server.answerPullsWith(stream);
       const loaded = await bare.withoutIndexes(() => measure(() => pullBare(server, bare.database)));
-      server.answerPullsWith(changes[size]);
+      server.answerPullsWith(changes);
       const updated = await measure(() => pullBare(server, bare.database));
       bare.database.exec(QUEUE_CHANGES);
       const sent = await measure(() => pushBare(server, bare.database));
       bare.database.close();
+      judge(`push of ${CHANGED_ROWS} rows against the bare work, ${size} caseload`, pushed.ms / sent.ms, {
+        most: 1.3,
+      });
       results.push(
         compare(`first build, ${size} caseload`, built, loaded),
         compare(`pull of ${CHANGED_ROWS} rows, ${size} caseload`, pulled, updated),

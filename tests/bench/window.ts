@@ -10,6 +10,7 @@ import type { HostBridges } from '../../host/contract';
 import { findBrowser } from '../../host/framework/engine/findBrowser.mjs';
 import { openDisplay, type RunningHost, startHost } from '../support/window/desktopApp';
 import { evaluateInWindow } from '../support/window/evaluateInWindow';
+import { judge } from './goals';
 import {
   COLUMNS,
   CREATE,
@@ -27,21 +28,25 @@ export const name = 'The application window, against the bare driver and a bare 
 const ROWS = 50_000;
 const ROUNDS = 3;
 
-export async function run() {
-  return [...(await compareDatabase()), await compareFirstPaint()];
+export async function run(isQuick = false) {
+  const rounds = isQuick ? 1 : ROUNDS;
+  return [
+    ...(await compareDatabase(isQuick ? PAGE_ROWS : ROWS, rounds)),
+    await compareFirstPaint(isQuick ? 0 : ROUNDS),
+  ];
 }
 
-async function compareDatabase() {
+async function compareDatabase(size: number, rounds: number) {
   const dir = fs.mkdtempSync(path.join(os.tmpdir(), 'bench-'));
   const app = await startHost();
   const driver = startBareDriver(dir);
-  const rows = Array.from({ length: ROWS }, (_, index) => sampleRow(index));
+  const rows = Array.from({ length: size }, (_, index) => sampleRow(index));
   const best = { page: { write: 0, read: 0 }, driver: { write: 0, read: 0 } };
   try {
-    for (let round = 0; round < ROUNDS; round += 1) {
+    for (let round = 0; round < rounds; round += 1) {
       const speeds = {
         driver: await measure(await driver.openFile(`${round}.db`), rows),
-        page: await measureWindow(app.debugPort, `${round}.db`),
+        page: await measureWindow(app.debugPort, `${round}.db`, size),
       };
       for (const kind of ['page', 'driver'] as const) {
         best[kind].write = Math.max(best[kind].write, speeds[kind].write);
@@ -52,24 +57,31 @@ async function compareDatabase() {
     await app.close();
     fs.rmSync(dir, { recursive: true, force: true });
   }
+  const shareOf = (work: 'write' | 'read') => (100 * best.page[work]) / best.driver[work];
+  judge('reading rows through the window, of the bare driver’s speed', shareOf('read'), {
+    unit: ' %',
+    least: 45,
+  });
+  judge('writing them', shareOf('write'), { unit: ' %', least: 80 });
   return (['write', 'read'] as const).map((work) => ({
-    work: `${work} ${ROWS} rows`,
+    work: `${work} ${size} rows`,
     window: `${Math.round(best.page[work])} rows/s`,
     bare: `${Math.round(best.driver[work])} rows/s`,
-    ratio: `${Math.round((100 * best.page[work]) / best.driver[work])} %`,
+    ratio: `${Math.round(shareOf(work))} %`,
     goal: work === 'write' ? '60 % or more' : '',
   }));
 }
 
-async function compareFirstPaint() {
+async function compareFirstPaint(rounds: number) {
   const best = { app: Number.POSITIVE_INFINITY, bare: Number.POSITIVE_INFINITY };
   // The first round also fills the profile's caches.
   const userDataDir = fs.mkdtempSync(path.join(os.tmpdir(), 'bench-'));
-  for (let round = 0; round <= ROUNDS; round += 1) {
+  for (let round = 0; round <= rounds; round += 1) {
     best.app = Math.min(best.app, await timeToFirstPaint(() => startHost({ userDataDir })));
     best.bare = Math.min(best.bare, await timeToFirstPaint(() => startBareWindow(userDataDir)));
   }
   fs.rmSync(userDataDir, { recursive: true, force: true });
+  judge('first paint, against the bare window', best.app / best.bare, { most: 1.25 });
   return {
     work: 'first paint after the start',
     window: `${Math.round(best.app)} ms`,
@@ -131,8 +143,12 @@ async function startBareWindow(profile: string): Promise<Pick<RunningHost, 'debu
   };
 }
 
-async function measureWindow(debugPort: string, file: string): Promise<{ write: number; read: number }> {
-  const work = JSON.stringify({ file, size: ROWS, ...WORK });
+async function measureWindow(
+  debugPort: string,
+  file: string,
+  size: number,
+): Promise<{ write: number; read: number }> {
+  const work = JSON.stringify({ file, size, ...WORK });
   const speeds = await evaluateInWindow(debugPort, `(${measureInPage})(${work}, ${sampleRow})`);
   return speeds as { write: number; read: number };
 }

@@ -44,16 +44,16 @@ interface OpenFile {
   close(): Promise<void> | void;
 }
 
-export async function run() {
+export async function run(isQuick = false) {
   const results: Record<string, string | number>[] = [];
   const dir = fs.mkdtempSync(path.join(os.tmpdir(), 'bench-'));
   const engines = { worker: startWorker(dir), driver: startBareDriver(dir) };
   try {
-    for (const size of SIZES) {
+    for (const size of isQuick ? [PAGE_ROWS] : SIZES) {
       const rows = Array.from({ length: size }, (_, index) => sampleRow(index));
       const best = { worker: { write: 0, read: 0 }, driver: { write: 0, read: 0 } };
       // In turns, so that whatever else the machine does slows both alike.
-      for (let round = 0; round < ROUNDS; round += 1) {
+      for (let round = 0; round < (isQuick ? 1 : ROUNDS); round += 1) {
         for (const kind of ['worker', 'driver'] as const) {
           const file = await engines[kind].openFile(`${kind}-${size}-${round}.db`);
           const speed = await measure(file, rows);
