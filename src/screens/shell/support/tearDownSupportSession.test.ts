@@ -80,6 +80,18 @@ test('the customer leaves the device and the engineer is back, although a step o
   expect([marker(), useSupportSessionStore.getState().sessionId]).toEqual([undefined, null]);
 });
 
+test('an account that is added while the customer’s data go stays in the list', async () => {
+  const session = await startSession();
+  const added = { env: north, authEmail: ENGINEER };
+  sweep.mockImplementationOnce(async () => {
+    const stored = JSON.parse((await secureStorage.get(STORAGE_KEYS.DISCOVERED_ENVS_FULL)) ?? '');
+    await secureStorage.set(STORAGE_KEYS.DISCOVERED_ENVS_FULL, JSON.stringify([...stored, added]));
+    return [];
+  });
+  await tearDownSupportSession(session, ENGINEER);
+  expect(useEnvPickerStore.getState().discoveredEnvs).toEqual([{ env: south, authEmail: ENGINEER }, added]);
+});
+
 test('data that had to stay keeps its row, and the marker stays when the rest could not be recorded', async () => {
   const kept = accountKeyFor(north, CUSTOMER);
   sweep.mockImplementation(async (keys) => keys.filter((key) => key === kept));

@@ -8,9 +8,10 @@ import { setActiveAccount } from '../../../ground/environment/environments';
 import { logger } from '../../../ground/logger/logger';
 import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 import { secureStorage } from '../../../ground/storage/secureStorage';
-import { accountKeyOfEntry, parseAccountList } from '../../../services/accounts/records/accountLists';
+import { accountKeyOfEntry } from '../../../services/accounts/records/accountLists';
 import { endSupportSession } from '../../../services/accounts/records/supportAccess';
 import { setSupportTeardownInProgress } from '../../../services/accounts/records/supportSession';
+import { dropStoredAccounts, loadStoredAccounts } from '../../../services/accounts/signIn/storedAccounts';
 import {
   parseEmailList,
   recordSupportResidue,
@@ -27,7 +28,7 @@ import { useSupportSessionStore } from '../../../stores/auth/useSupportSessionSt
 
 type Session = ReturnType<typeof useSupportSessionStore.getState>;
 
-const { AUTH_TOKEN, DISCOVERED_ENVS_FULL, USER_EMAIL } = STORAGE_KEYS;
+const { AUTH_TOKEN, USER_EMAIL } = STORAGE_KEYS;
 const { ACTIVE_ACCOUNT_KEY, ENVIRONMENT, SUPPORT_ACTIVE_ACCOUNT_KEY, SUPPORT_PRIOR_STATE } = STORAGE_KEYS;
 
 const log = logger.child('supportSessionExit');
@@ -54,8 +55,7 @@ export async function tearDownSupportSession(
     );
     await sweepOpenedAccounts();
     await attempt('support teardown: repopulating the picker failed', async () => {
-      const stored = await secureStorage.get(DISCOVERED_ENVS_FULL);
-      useEnvPickerStore.getState().setDiscoveredEnvs(parseAccountList(stored));
+      useEnvPickerStore.getState().setDiscoveredEnvs(await loadStoredAccounts());
     });
   } finally {
     setSupportTeardownInProgress(false);
@@ -85,20 +85,19 @@ export async function resolveTeardownBearer(engineerEmail: string | null): Promi
 export async function purgeSupportAccountRows(targetEmail: string | null): Promise<void> {
   if (!targetEmail) return;
   await attempt('support teardown: purging residual account rows failed', async () => {
-    const rows = parseAccountList(await secureStorage.get(DISCOVERED_ENVS_FULL));
     const customer = normalizeEmail(targetEmail);
-    const customerRows = rows.filter(({ authEmail }) => normalizeEmail(authEmail) === customer);
-    if (customerRows.length === 0) return;
-    const kept = new Set(await sweepSupportResidue(customerRows.map(accountKeyOfEntry)));
+    const keys = (await loadStoredAccounts())
+      .filter(({ authEmail }) => normalizeEmail(authEmail) === customer)
+      .map(accountKeyOfEntry);
+    if (keys.length === 0) return;
+    const kept = new Set(await sweepSupportResidue(keys));
     if (kept.size > 0) {
       log.warn(
         `support teardown: ${kept.size} account database(s) kept on the device — their rows stay for support`,
       );
     }
-    const left = rows.filter((row) => !customerRows.includes(row) || kept.has(accountKeyOfEntry(row)));
-    if (left.length > 0) await secureStorage.set(DISCOVERED_ENVS_FULL, JSON.stringify(left));
-    else await secureStorage.remove(DISCOVERED_ENVS_FULL);
-    log.info(`support teardown: removed ${rows.length - left.length} residual account row(s)`);
+    const removed = await dropStoredAccounts(keys.filter((key) => !kept.has(key)));
+    log.info(`support teardown: removed ${removed} residual account row(s)`);
   });
 }
 

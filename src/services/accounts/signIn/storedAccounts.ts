@@ -1,5 +1,6 @@
 // Reads and writes the two lists of accounts on this device: those that the picker shows, and those that were put away
 // when the device went to another person.
+import type { AccountKey } from '../../../config/environmentKeys';
 import { STORAGE_KEYS } from '../../../config/storageKeys';
 import { logger } from '../../../ground/logger/logger';
 import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
@@ -55,15 +56,18 @@ export async function persistDiscoveredEnvs(
   await withCrossWindowLock(ROSTER_LOCK, async () => {
     const merged = previous ? mergeChanges(await loadStoredAccountsStrict(), wanted, previous) : wanted;
     const accounts = merged.filter((entry) => !isAccountRemoved(accountKeyOfEntry(entry)));
-    await writeSecretList(DISCOVERED_ENVS_FULL, accounts);
-    const summaries = accounts.map(({ env: { name, environmentUrl, ostrelUrl, initialSyncUrl } }) => ({
-      name,
-      environmentUrl,
-      ostrelUrl,
-      initialSyncUrl,
-    }));
-    await preferencesStorage.setObjectAsync(DISCOVERED_ENVS_LIST, summaries);
+    await writeShownAccounts(accounts);
     accountParts.envPicker.getState().setDiscoveredEnvs(accounts);
+  });
+}
+
+/** Takes accounts off the stored list. The picker stays as it is. Gives how many there were. */
+export function dropStoredAccounts(accountKeys: readonly AccountKey[]): Promise<number> {
+  return withCrossWindowLock(ROSTER_LOCK, async () => {
+    const stored = await loadStoredAccountsStrict();
+    const left = stored.filter((entry) => !accountKeys.includes(accountKeyOfEntry(entry)));
+    if (left.length < stored.length) await writeShownAccounts(left);
+    return stored.length - left.length;
   });
 }
 
@@ -96,6 +100,17 @@ function mergeChanges(
     if (!merged.has(key)) merged.set(key, entry);
   }
   return dedupeAccountEntries([...merged.values()]);
+}
+
+async function writeShownAccounts(accounts: readonly DiscoveredAccount[]): Promise<void> {
+  await writeSecretList(DISCOVERED_ENVS_FULL, accounts);
+  const summaries = accounts.map(({ env: { name, environmentUrl, ostrelUrl, initialSyncUrl } }) => ({
+    name,
+    environmentUrl,
+    ostrelUrl,
+    initialSyncUrl,
+  }));
+  await preferencesStorage.setObjectAsync(DISCOVERED_ENVS_LIST, summaries);
 }
 
 async function writeSecretList(key: string, entries: readonly DiscoveredAccount[]): Promise<void> {

@@ -9,10 +9,10 @@ import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 import { secureStorage } from '../../../ground/storage/secureStorage';
 import { createSerialQueue } from '../../../shared/calls/createSerialQueue';
 import { databaseKeyService } from '../../auth/keys/databaseKeyService';
-import { accountKeyOfEntry, parseAccountListStrict } from '../records/accountLists';
+import { dropStoredAccounts } from '../signIn/storedAccounts';
 import { forgetBuiltAccounts, resetSupportAccounts } from './resetSupportAccounts';
 
-const { DISCOVERED_ENVS_FULL, SUPPORT_ACTIVE_ACCOUNT_KEY, SUPPORT_ENDED_RESIDUE } = STORAGE_KEYS;
+const { SUPPORT_ACTIVE_ACCOUNT_KEY, SUPPORT_ENDED_RESIDUE } = STORAGE_KEYS;
 
 const log = logger.child('supportResidue');
 const oneAfterAnother = createSerialQueue();
@@ -84,7 +84,7 @@ export function retrySupportResidueSweep(): Promise<void> {
       const recorded = await readRecorded();
       if (recorded.length === 0) return;
       const kept = await sweepSupportResidue(recorded);
-      await pruneSweptAccountRows(recorded.filter((accountKey) => !kept.includes(accountKey)));
+      await dropStoredAccounts(recorded.filter((accountKey) => !kept.includes(accountKey)));
       if (kept.length === 0) {
         await preferencesStorage.removeAsync(SUPPORT_ENDED_RESIDUE);
         return;
@@ -116,13 +116,4 @@ async function removePreferencesOf(accountKey: AccountKey): Promise<void> {
   const keys = await preferencesStorage.earlyGetAllKeys();
   const own = keys.filter((key) => key.endsWith(envKey('', accountKey)));
   await Promise.all(own.map((key) => preferencesStorage.removeAsync(key)));
-}
-
-async function pruneSweptAccountRows(swept: readonly AccountKey[]): Promise<void> {
-  const stored = await secureStorage.getStrict(DISCOVERED_ENVS_FULL);
-  const rows = parseAccountListStrict(stored, DISCOVERED_ENVS_FULL);
-  const left = rows.filter((row) => !swept.includes(accountKeyOfEntry(row)));
-  if (left.length === rows.length) return;
-  if (left.length > 0) await secureStorage.set(DISCOVERED_ENVS_FULL, JSON.stringify(left));
-  else await secureStorage.remove(DISCOVERED_ENVS_FULL);
 }
