@@ -1,6 +1,8 @@
 // Two devices of one person and a server, all of them changed at random while the network fails in every way and devices
 // die in the middle of their work. At the end they must hold the same rows, with nobody's last word lost.
+
 import type { PracticeServer } from '../../practice-server/startPracticeServer';
+import type { LoggedRequest } from '../../practice-server/traffic/RequestLog';
 import { observationNoteText } from '../../src/shared/observations/observationNotes';
 import { checkRound, NOTE } from './checkRound';
 import { EditHistory } from './EditHistory';
@@ -71,6 +73,9 @@ export async function runRandomRound({
     server.control.removeRule();
   }
 }
+
+const isChange = ({ method, path }: LoggedRequest): boolean =>
+  method !== 'GET' && /^\/api\/v1\/push|^\/tables\//.test(path);
 
 class RandomRound {
   readonly report: RoundReport = { edits: 0, calls: 0, syncs: 0, restarts: 0, faults: 0 };
@@ -220,9 +225,14 @@ class RandomRound {
       if (sync === SETTLING_SYNCS)
         throw new Error(`The devices did not settle: ${await this.describeQueues()}`);
       await this.moveClock(HOLD_MS);
+      const lastRequest = this.server.control.requests().at(-1)?.number;
       const phases: string[] = [];
       for (const device of this.devices) phases.push(await device.call('sync'));
-      const isQuiet = phases.every((phase) => phase === 'done') && (await this.queued()).length === 0;
+      const isQuiet =
+        phases.every((phase) => phase === 'done') &&
+        (await this.queued()).length === 0 &&
+        // What a sync settles is pushed right after it: the other device has yet to see that.
+        !this.server.control.requests(lastRequest).some(isChange);
       quietSyncs = isQuiet ? quietSyncs + 1 : 0;
     }
   }
