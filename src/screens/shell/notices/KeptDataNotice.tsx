@@ -1,7 +1,7 @@
 // The account's database could not be opened and was kept. A copy can go to support, or the user starts over, which
 // sends a copy first and deletes nothing that the copy doesn't hold.
 import { useState } from 'react';
-import { Alert, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { Spinner } from '../../../components/display/Spinner';
 import { usePalette } from '../../../components/hooks/usePalette';
 import type { AccountKey } from '../../../config/environmentKeys';
@@ -10,6 +10,7 @@ import {
   RESET_INCOMPLETE_MESSAGE,
 } from '../../../database/custody/custodyMessages';
 import { getAccountKey } from '../../../ground/environment/environments';
+import { alertOverLock } from '../../../ground/platform/ask';
 import { spacing } from '../../../ground/theme/themeTokens';
 import { keptDatabaseOutcome } from '../../../services/accounts/signIn/initialSyncFailures';
 import { DROP_TO_LOGIN_PRESERVING_DATA } from '../../../services/accounts/signIn/statePatches';
@@ -89,8 +90,9 @@ function useKeptData() {
     }
   };
 
+  // The notice also stands on the lock.
   const askToStartOver = () =>
-    Alert.alert(
+    alertOverLock(
       'Start over?',
       'Unsynced work on this device may be lost. A copy of the data on this device goes to Brevan support first.',
       [

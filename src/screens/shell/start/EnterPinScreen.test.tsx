@@ -1,8 +1,11 @@
 // @vitest-environment jsdom
 import '../../../../tests/support/installedBrowserGlobals';
-import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { act, cleanup, fireEvent, render, screen, within } from '@testing-library/react';
+import { Alert } from 'react-native';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { queueAlert, setAlertsAside } from '../../../components/modals/WebAlertDialog';
+import { DB_UNOPENABLE_KEPT_MESSAGE } from '../../../database/custody/custodyMessages';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { EnterPinScreen } from './EnterPinScreen';
 
@@ -70,4 +73,14 @@ test('a check that takes long says that it runs, and an end without a word leave
   await act(async () => end());
   expect([field().value, document.activeElement]).toEqual(['', field()]);
   expect(screen.queryByLabelText('Signing in')).toBeNull();
+});
+
+test('starting over with data that can’t be opened asks first, also on the lock', async () => {
+  vi.spyOn(Alert, 'alert').mockImplementation(queueAlert as typeof Alert.alert);
+  const endAside = setAlertsAside();
+  act(() => useAuthStore.setState({ error: DB_UNOPENABLE_KEPT_MESSAGE }));
+  fireEvent.click(screen.getByTestId('kept-data-start-over'));
+  fireEvent.click(within(screen.getByRole('alertdialog')).getByText('Cancel'));
+  endAside(true);
+  expect(screen.queryByRole('alertdialog')).toBeNull();
 });
