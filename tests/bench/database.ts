@@ -21,7 +21,7 @@ const KEY = 'bench';
 const OPENS = 5;
 const DATA_POINTS = 500;
 const PULLED_TABLE = 'msemr_observationcomponent';
-const PULLED_ROWS = 20_000;
+let pulledRows = 20_000;
 /** Rows that one batch of a pull writes. */
 const BATCH_ROWS = 500;
 const MAX_VARIABLES = 32_766;
@@ -44,6 +44,7 @@ interface Measures {
 }
 
 export async function run(isQuick = false) {
+  if (isQuick) pulledRows = BATCH_ROWS;
   installBrowserGlobals();
   const worker = installRemoteWorkerDb('thread');
   // Some modules look for the page as they load.
@@ -132,7 +133,7 @@ async function measure(subject: Subject, pulled: SqlCommand[][]): Promise<Measur
   return {
     openMs: percentile(opens, 0.5),
     recordP95Ms: percentile(records, 0.95),
-    rowsPerSecond: PULLED_ROWS / (writing / 1000),
+    rowsPerSecond: pulledRows / (writing / 1000),
   };
 }
 
@@ -235,7 +236,7 @@ async function localColumns(db: SqlRunner, table: string): Promise<Map<string, s
 async function toBatches(db: SqlRunner, rows: ServerRows): Promise<SqlCommand[][]> {
   const { buildServerRowUpsertBatches } = await import('../../src/database/tables/serverRowWriter');
   const columns = await localColumns(db, PULLED_TABLE);
-  const pulled = Array.from({ length: PULLED_ROWS }, (_, index) => ({
+  const pulled = Array.from({ length: pulledRows }, (_, index) => ({
     ...rows[index % rows.length],
     id: `pulled-${index}`,
   }));

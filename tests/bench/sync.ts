@@ -20,13 +20,13 @@ import { judge } from './goals';
 export const name = 'The sync engine, against the bare work';
 
 const KEY = 'bench';
-const CHANGED_ROWS = 10_000;
+let changedRows = 10_000;
 const CHANGED_TABLE = 'msemr_observationcomponent';
 /** In the order in which the rows were written, as a device queues them. */
-const QUEUE_CHANGES = `
+const queueChanges = () => `
   INSERT INTO __pending_changes (id, tableName, recordId, operation, createdAt, dirtyFields)
   SELECT printf('bench-%08d', rowid), '${CHANGED_TABLE}', id, 'update', datetime('now'), '["msemr_valuestring"]'
-  FROM ${CHANGED_TABLE} ORDER BY rowid LIMIT ${CHANGED_ROWS}`;
+  FROM ${CHANGED_TABLE} ORDER BY rowid LIMIT ${changedRows}`;
 const ROWS_PER_LINE = 250;
 const CHANGES_PER_REQUEST = 200;
 const RATIO_GOAL = 2;
@@ -42,6 +42,7 @@ interface Measure {
 }
 
 export async function run(isQuick = false) {
+  if (isQuick) changedRows = 500;
   const sizes: readonly SeedSize[] = isQuick ? ['normal'] : ['normal', 'large'];
   const folder = fs.mkdtempSync(path.join(os.tmpdir(), 'bench-sync-'));
   const streams = new Map<SeedSize, string>();
@@ -61,7 +62,7 @@ export async function run(isQuick = false) {
       const built = await measure(engine.build);
       server.answerPullsWith(changes);
       const pulled = await measure(engine.pull);
-      await engine.queueChanges(QUEUE_CHANGES);
+      await engine.queueChanges(queueChanges());
       const pushed = await measure(engine.push);
       await engine.close();
 
@@ -70,16 +71,16 @@ export async function run(isQuick = false) {
       const loaded = await bare.withoutIndexes(() => measure(() => pullBare(server, bare.database)));
       server.answerPullsWith(changes);
       const updated = await measure(() => pullBare(server, bare.database));
-      bare.database.exec(QUEUE_CHANGES);
+      bare.database.exec(queueChanges());
       const sent = await measure(() => pushBare(server, bare.database));
       bare.database.close();
-      judge(`push of ${CHANGED_ROWS} rows against the bare work, ${size} caseload`, pushed.ms / sent.ms, {
+      judge(`push of ${changedRows} rows against the bare work, ${size} caseload`, pushed.ms / sent.ms, {
         most: 1.3,
       });
       results.push(
         compare(`first build, ${size} caseload`, built, loaded),
-        compare(`pull of ${CHANGED_ROWS} rows, ${size} caseload`, pulled, updated),
-        compare(`push of ${CHANGED_ROWS} rows, ${size} caseload`, pushed, sent),
+        compare(`pull of ${changedRows} rows, ${size} caseload`, pulled, updated),
+        compare(`push of ${changedRows} rows, ${size} caseload`, pushed, sent),
       );
     }
   } finally {
@@ -146,7 +147,7 @@ function writeChanges(stream: string): string {
   const lines = readLines(stream).filter(({ t }) => t === CHANGED_TABLE);
   const columns = lines.find(({ c }) => c)?.c ?? [];
   const held = lines.flatMap(({ v }) => v ?? []);
-  const changed = Array.from({ length: CHANGED_ROWS }, (_, index) => {
+  const changed = Array.from({ length: changedRows }, (_, index) => {
     const row = held[index % held.length] ?? [];
     return index < held.length ? row : row.with(columns.indexOf('id'), randomUUID());
   });
