@@ -110,7 +110,9 @@ async function scoreOf(
       [targetId],
     );
     if (configured.length === 0) return null;
-    return componentScore(connection, id, { counted: '1', correct: 'c.msemr_valuequantityvalue >= 1' });
+    // Prompting may have begun in the middle of the session.
+    const correct = `c.msemr_valuequantityvalue >= 1 OR c.msemr_obscomponentcode_id = '${DTT_YES_ID}'`;
+    return componentScore(connection, id, { counted: '1', correct });
   }
   return (
     (await stepScore(connection, id)) ??

@@ -83,7 +83,7 @@ describe('preliminary observations', () => {
   });
 
   it('prompting: only for a target that is configured for it', async () => {
-    const prompted = [{ msemr_valuequantityvalue: 1 }, { msemr_valuequantityvalue: 0 }];
+    const prompted = [{ msemr_valuequantityvalue: 1 }, { msemr_valuequantityvalue: 0 }, yes];
     expect(await observe(OBSERVATION_CODE_IDS.Prompt, {}, 2, prompted)).toEqual(untouched);
     await insert('msemr_codeableconcept', { id: 'procedure' });
     await insert('kvtemr_goaltarget', {
@@ -94,8 +94,8 @@ describe('preliminary observations', () => {
     });
     expect(await repairPreliminaryObservations(db.migrationConnection)).toBe(1);
     expect(await db.getRecordById('msemr_observation', 'o')).toMatchObject({
-      msemr_valuerationumeratorvalue: 1,
-      msemr_valueratiodenominatorvalue: 2,
+      msemr_valuerationumeratorvalue: 2,
+      msemr_valueratiodenominatorvalue: 3,
     });
   });
 

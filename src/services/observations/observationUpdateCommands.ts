@@ -1,11 +1,6 @@
 // Scores the summaries of targets in a session anew, from their trials as they are stored: after trials changed in bulk,
 // and when a session ends. A target that fails is logged and leaves the others alone; nothing here rejects.
-import {
-  DTT_NO_ID,
-  DTT_YES_ID,
-  OBSERVATION_CODE_IDS,
-  TARGET_DATA_POINT_CODE_IDS,
-} from '../../config/clinicalIds';
+import { OBSERVATION_CODE_IDS, TARGET_DATA_POINT_CODE_IDS } from '../../config/clinicalIds';
 import { TA_NA_ID, TA_YES_ID } from '../../config/taskAnalysis';
 import { databaseService } from '../../database/databaseService';
 import type { RecordFields } from '../../database/queue/recordedWrites';
@@ -13,6 +8,7 @@ import { combineGuids } from '../../ground/ids/ids';
 import { logger } from '../../ground/logger/logger';
 import { preserveExcludedStatus } from '../../queries/observations/exclusionStatus';
 import { hasComponentStatusSql } from '../../queries/observations/taskAnalysisTrials';
+import { isCorrectTrialSql, isTrialSql } from '../../queries/observations/trialSql';
 import type { ScoredTarget } from '../../queries/queryParts';
 import { changeAndSend, updateFields } from '../../queries/queuedWrites';
 import { getRecordById } from '../../queries/records';
@@ -42,6 +38,8 @@ const log = logger.child('ObservationUpdateCommands');
 /** The entries of a target in a session, whichever of its observations they belong to. */
 const ENTRIES_FROM = `FROM msemr_observation o JOIN msemr_observationcomponent c ON c.msemr_observation_id = o.id
   WHERE o.kvt_target_id = ? AND o.kvt_encounterservice_id = ?`;
+const SCORE_OF_TRIALS = `SELECT count(*) AS total, COALESCE(SUM(${isCorrectTrialSql('c')}), 0) AS correct
+  ${ENTRIES_FROM}`;
 const DATA_POINTS_FROM = `${ENTRIES_FROM} AND ${sqlLowerIn('o.msemr_code_id', TARGET_DATA_POINT_CODE_IDS)}`;
 
 export const observationUpdateCommands = {
@@ -50,8 +48,7 @@ export const observationUpdateCommands = {
       const [score] = await read<Score>(
         sessionId,
         target.targetId,
-        `SELECT count(*) AS total, COALESCE(SUM(lower(c.msemr_obscomponentcode_id) = '${DTT_YES_ID}'), 0) AS correct
-         ${ENTRIES_FROM} AND ${sqlLowerIn('c.msemr_obscomponentcode_id', [DTT_YES_ID, DTT_NO_ID])}`,
+        `${SCORE_OF_TRIALS} AND ${isTrialSql('o', 'c')}`,
       );
       await writeScore(sessionId, target, score);
     });
@@ -59,14 +56,7 @@ export const observationUpdateCommands = {
 
   updatePromptObservationDetails(sessionId: string, targets: readonly ScoredTarget[]): Promise<void> {
     return forEachTarget('updatePromptObservationDetails', 'Prompt', sessionId, targets, async (target) => {
-      const [score] = await read<Score>(
-        sessionId,
-        target.targetId,
-        // Prompting may have begun in the middle of the session.
-        `SELECT count(*) AS total, COALESCE(SUM(COALESCE(
-           c.msemr_valuequantityvalue >= 1 OR lower(c.msemr_obscomponentcode_id) = '${DTT_YES_ID}', 0)), 0) AS correct
-         ${ENTRIES_FROM}`,
-      );
+      const [score] = await read<Score>(sessionId, target.targetId, SCORE_OF_TRIALS);
       await writeScore(sessionId, target, score);
     });
   },

@@ -2,7 +2,7 @@ import { describe, expect, it, vi } from 'vitest';
 import { catchAlerts } from '../../../tests/support/alerts';
 import { setUpCollectionSession } from '../../../tests/support/collectionSession';
 import { OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
-import { INTERVENTION_MEASURE_CONCEPT_ID } from '../../config/measures';
+import { GOALTARGET_MEASURE_PROMPT_FADING, INTERVENTION_MEASURE_CONCEPT_ID } from '../../config/measures';
 import { getAppDataWriteEpoch } from '../../database/base/appDataWriteEpoch';
 import { databaseService } from '../../database/databaseService';
 import { featureFlagService } from '../../ground/flags/featureFlagService';
@@ -12,6 +12,9 @@ import { insertPaperDataObservation } from '../../queries/observations/insertPap
 import * as observations from '../../queries/observations/observations';
 import { rememberListedAssignments } from '../../queries/sessions/listedAssignments';
 import { savePromptingWorkflow } from '../../queries/targets/promptingWorkflow';
+import { loadCategorizedInsights } from '../../services/notes/insights/loadCategorizedInsights';
+import { loadDataPoint } from '../../services/observations/manualEntries/loadDataPoint';
+import { loadRecordableTarget } from '../../services/observations/manualEntries/loadRecordableTarget';
 import { saveTargetObservationNoteEdit } from '../../services/observations/persistence/targetNotes';
 import { isTarget } from '../../services/observations/TargetListItem';
 import { findCollectedTargets, settleSummaries } from '../../services/sessions/ending/scoreCollectedTargets';
@@ -54,6 +57,11 @@ it('counts the trials from before prompting began in the middle of a session', a
   store().addPromptObservation(id, clinical.id('prompt-independent'), 'Independent', true);
   await settle();
   expect(await totals()).toEqual([3, 2]);
+  const { insights } = await loadCategorizedInsights(session.sessionId(), [row('mia-trials')]);
+  expect(insights).toMatchObject([{ scoreString: '67%' }]);
+  const recordable = await loadRecordableTarget(id, 'prompt', null);
+  const dataPoint = recordable && (await loadDataPoint(session.summaryId('mia-trials'), recordable.target));
+  expect(dataPoint?.entries.map(({ isCorrect }) => isCorrect)).toEqual([true, false, true]);
   await settleSummaries(session.sessionId(), await findCollectedTargets(session.sessionId()), true);
   expect(await session.summary('mia-trials')).toMatchObject({
     msemr_valuerationumeratorvalue: 2,
@@ -67,6 +75,33 @@ it('counts the trials from before prompting began in the middle of a session', a
   expect(scores.find(({ sessionId }) => sessionId === session.sessionId())).toMatchObject({
     trials: 3,
     correct: 2,
+  });
+});
+
+it('counts and corrects prompted trials also after the target stopped being prompted', async () => {
+  const id = await open('mia-prompted');
+  store().addPromptObservation(id, clinical.id('prompt-independent'), 'Independent', true);
+  store().addPromptObservation(id, clinical.id('prompt-gesture'), 'Gesture', false);
+  store().addPromptObservation(id, clinical.id('prompt-gesture'), 'Gesture', false);
+  await settle();
+  await clinical.rows(
+    'UPDATE kvtemr_goaltarget SET kvtemr_detailcode_id = NULL WHERE kvtemr_goalid_id = ? AND kvtemr_measure_id = ?',
+    id,
+    GOALTARGET_MEASURE_PROMPT_FADING,
+  );
+  await store().loadTargetsForSession(session.sessionId(), 'in-progress');
+  expect(row('mia-prompted')).toMatchObject({ totalTrials: 3, correctTrials: 1, score: 33 });
+
+  await open('mia-prompted');
+  store().enterEditMode();
+  store().setEditDttCorrect(store().editComponents[1]?.id ?? '', true);
+  store().setEditDttCorrect(store().editComponents[0]?.id ?? '', false);
+  store().setEditDttCorrect(store().editComponents[2]?.id ?? '', true);
+  expect(await store().saveEdits()).toBe(true);
+  expect(row('mia-prompted')).toMatchObject({ totalTrials: 3, correctTrials: 2 });
+  expect(await session.summary('mia-prompted')).toMatchObject({
+    msemr_valuerationumeratorvalue: 2,
+    msemr_valueratiodenominatorvalue: 3,
   });
 });
 

@@ -33,7 +33,7 @@ interface InsightSession {
 type TotalsOf = (target: InsightTarget) => CollectedTotals;
 
 const log = logger.child('SessionNoteTemplateService');
-const NO_COMPONENTS = { yes: 0, no: 0, total: 0, quantitySum: 0 };
+const NO_COMPONENTS = { yes: 0, scoreCorrect: 0, total: 0, quantitySum: 0 };
 
 export async function loadCategorizedInsights(
   sessionId: string,

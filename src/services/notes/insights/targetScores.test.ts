@@ -43,7 +43,7 @@ test('scores a target by its form of measure', () => {
     aggregate: Partial<typeof EMPTY_OBSERVATION_AGGREGATE>,
     quantitySum = 0,
   ) => {
-    const components = { yes: 0, no: 0, total: quantitySum ? 2 : 0, quantitySum };
+    const components = { yes: 0, scoreCorrect: 0, total: quantitySum ? 2 : 0, quantitySum };
     const totals = { aggregate: { ...EMPTY_OBSERVATION_AGGREGATE, ...aggregate }, components, stepCount: 0 };
     const target: InsightTarget = {
       id: 'target',

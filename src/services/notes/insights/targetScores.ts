@@ -17,7 +17,7 @@ import type { InsightTarget } from './InsightTarget';
 
 export interface CollectedTotals {
   readonly aggregate: ObservationAggregate;
-  readonly components: Pick<ComponentAggregate, 'yes' | 'no' | 'total' | 'quantitySum'>;
+  readonly components: Pick<ComponentAggregate, 'yes' | 'scoreCorrect' | 'total' | 'quantitySum'>;
   readonly stepCount: number;
   /** Trials of a task analysis that were stored with an answer for each step. */
   readonly completedTrials?: TaTotals;
@@ -93,9 +93,10 @@ export function behaviorScore(
 export const formatRateScore = (events: number, seconds: number, ratePeriod: OptionalRatePeriod): string =>
   `${ratePerPeriod(events, seconds, ratePeriod) ?? events} ${rateUnitLabel(ratePeriod)}`;
 
-function trialScore({ aggregate, components: { yes, no } }: CollectedTotals): TargetScore {
-  const answers = yes + no;
-  if (answers > 0) return percentResult(percentScore(yes, answers), answers);
+/** Prompting may have begun in the middle of the session: trials with and without prompts count together. */
+function trialScore({ aggregate, components }: CollectedTotals): TargetScore {
+  const { yes, scoreCorrect, total } = components;
+  if (total > 0) return percentResult(percentScore(yes + scoreCorrect, total), total);
   const trials = aggregate.ratioSumDen || aggregate.total;
   return percentResult(percentScore(aggregate.ratioSumNum, trials) ?? 0, trials);
 }

@@ -136,7 +136,8 @@ function valuesOf(
       return { isCorrect: idsEqual(answerId, DTT_YES_ID) };
     case 'promptedTrial':
       return {
-        isCorrect: (quantity ?? 0) >= 1,
+        // Prompting may have begun in the middle of the session.
+        isCorrect: (quantity ?? 0) >= 1 || idsEqual(answerId, DTT_YES_ID),
         promptLevelId: levelId ?? undefined,
         promptLevelName: levelName ?? undefined,
       };

@@ -85,18 +85,25 @@ async function changeEntry(
   });
 }
 
-/** A trial from before prompting began has an answer, too. It can't be emptied: a sync would bring it back. */
+/**
+ * A trial from before prompting began has an answer, too, and one from before it ended a score. Neither can be emptied: a sync
+ * would bring it back.
+ */
 async function correctedAnswer(
   tx: QueuedWriter,
   { id, isCorrect }: ObservationComponent,
 ): Promise<RowFields> {
   if (isCorrect === undefined) return {};
-  const [answered] = await tx.executeSql(
-    `SELECT 1 FROM msemr_observationcomponent
-     WHERE id = ? AND ${sqlLowerIn('msemr_obscomponentcode_id', [DTT_YES_ID, DTT_NO_ID])}`,
+  const [stored] = await tx.executeSql<{ isAnswered: number | null; isScored: number }>(
+    `SELECT ${sqlLowerIn('msemr_obscomponentcode_id', [DTT_YES_ID, DTT_NO_ID])} AS isAnswered,
+       msemr_valuequantityvalue IS NOT NULL AS isScored
+     FROM msemr_observationcomponent WHERE id = ?`,
     [id],
   );
-  return answered ? { msemr_obscomponentcode_id: isCorrect ? DTT_YES_ID : DTT_NO_ID } : {};
+  return {
+    ...(stored?.isAnswered && { msemr_obscomponentcode_id: isCorrect ? DTT_YES_ID : DTT_NO_ID }),
+    ...(stored?.isScored && { msemr_valuequantityvalue: isCorrect ? 1 : 0 }),
+  };
 }
 
 /** Taking one entry away numbers the others anew: that changes none of them. */

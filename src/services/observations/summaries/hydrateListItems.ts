@@ -95,8 +95,9 @@ function componentSummary(
   entries: TargetEntries | undefined,
 ): Summary {
   const { entry } = measureOf(target);
-  // Trials without a prompt level were recorded before prompting began.
-  const correct = components.yes + (entry === 'promptedTrial' ? components.scoreCorrect : 0);
+  // Prompting may have begun or ended since some of the trials were recorded.
+  const isOfTrials = entry === 'trial' || entry === 'promptedTrial';
+  const correct = components.yes + (isOfTrials ? components.scoreCorrect : 0);
   const totals = combineWithSummaryTotals(entry, { total: components.total, correct }, entries);
   return {
     totalTrials: totals.total,

@@ -1,6 +1,6 @@
 // What the rows of a session's list show of the last entry of each target, with the sums of everything collected. Reads
 // the whole session with a few statements, and only what its targets need.
-import { DTT_NO_ID, DTT_YES_ID, OBSERVATION_CODE_IDS } from '../../../config/clinicalIds';
+import { OBSERVATION_CODE_IDS } from '../../../config/clinicalIds';
 import { taStepAnswerFromConceptId } from '../../../config/taskAnalysis';
 import type { SqlRow } from '../../../database/base/types';
 import { databaseService } from '../../../database/databaseService';
@@ -16,8 +16,8 @@ import {
   loadTrialTotalsForSession,
   type TaTotals,
 } from '../../../queries/observations/taskAnalysisTrials';
+import { isCorrectTrialSql, isTrialSql } from '../../../queries/observations/trialSql';
 import type { EntryKind } from '../../../shared/measures/entries';
-import { sqlLowerIn } from '../../../shared/text/sqlText';
 import { sqlNormalizedDateTimeExpr } from '../../../shared/time/dates';
 import { taStepResultLabel } from '../taskAnalysisSteps';
 
@@ -139,14 +139,14 @@ async function readLastTrials(sessionId: string, entries: EntriesByTarget): Prom
     newestFirst('obs.msemr_effectivetypedatetime'),
   );
   for (const [targetId, last] of own) assign(entries, targetId, last);
-  const coded = await firstByTarget<{ codeId: string }>(
+  const ofEntries = await firstByTarget<{ isCorrect: number }>(
     sessionId,
-    `lower(oc.msemr_obscomponentcode_id) AS codeId ${COMPONENTS_FROM}`,
-    sqlLowerIn('oc.msemr_obscomponentcode_id', [DTT_YES_ID, DTT_NO_ID]),
+    `${isCorrectTrialSql('oc')} AS isCorrect ${COMPONENTS_FROM}`,
+    isTrialSql('obs', 'oc'),
     LAST_ENTRY_FIRST,
   );
-  for (const [targetId, { codeId }] of coded) {
-    assign(entries, targetId, { lastDttIsCorrect: codeId === DTT_YES_ID });
+  for (const [targetId, { isCorrect }] of ofEntries) {
+    assign(entries, targetId, { lastDttIsCorrect: Boolean(isCorrect) });
   }
 }
 

@@ -97,11 +97,9 @@ function isCorrect(
   { entry }: Measure,
   level: LevelScore | undefined,
 ): boolean | undefined {
-  const isYes = idsEqual(row.msemr_obscomponentcode_id, DTT_YES_ID);
-  if (entry === 'trial') return isYes || row.msemr_valuerationumerator === 1;
-  if (entry !== 'promptedTrial') return undefined;
-  // Recorded before prompting began.
-  if (isYes) return true;
+  if (entry !== 'trial' && entry !== 'promptedTrial') return undefined;
+  // Prompting may have begun or ended since the trial was recorded.
+  if (idsEqual(row.msemr_obscomponentcode_id, DTT_YES_ID) || row.msemr_valuerationumerator === 1) return true;
   // As it was scored: the level may count otherwise by now.
   const score = row.msemr_valuequantityvalue ?? row.msemr_valuerationumerator;
   return score === null ? level?.isIndependent === true : score > 0;

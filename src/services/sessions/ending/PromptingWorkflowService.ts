@@ -1,9 +1,10 @@
 // Fades the prompts of a target once its learner does well enough: when the newest sessions since the last change all
 // reach the score, the next prompt level comes into force.
-import { DTT_YES_ID, INDEPENDENT_PROMPT_LEVEL_ID, OBSERVATION_CODE_IDS } from '../../../config/clinicalIds';
+import { INDEPENDENT_PROMPT_LEVEL_ID, OBSERVATION_CODE_IDS } from '../../../config/clinicalIds';
 import { databaseService } from '../../../database/databaseService';
 import { logger } from '../../../ground/logger/logger';
 import { notExcludedSql } from '../../../queries/observations/exclusionStatus';
+import { isCorrectTrialSql } from '../../../queries/observations/trialSql';
 import { findPromptLevelInForce, setActivePromptLevel } from '../../../queries/targets/targetPrompts';
 import { idsEqual } from '../../../shared/targets/measures';
 import { sqlNormalizedDateTimeExpr, toSqlComparableDateTime } from '../../../shared/time/dates';
@@ -92,7 +93,7 @@ async function readScoresSince(
   const changedInMinute = toSqlComparableDateTime(changedOn)?.slice(0, 16) ?? null;
   const rows = await databaseService.executeSql<{ correct: number; trials: number }>(
     `SELECT count(*) AS trials,
-       SUM(COALESCE(c.msemr_valuequantityvalue >= 1 OR lower(c.msemr_obscomponentcode_id) = '${DTT_YES_ID}', 0)) AS correct
+       SUM(${isCorrectTrialSql('c')}) AS correct
      FROM msemr_observation o
      JOIN kvt_encounterassignment ea ON ea.id = o.kvt_encounterservice_id
      JOIN msemr_observationcomponent c ON c.msemr_observation_id = o.id
