@@ -14,6 +14,7 @@ import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import { resetAllStores } from '../../../ground/platform/StoreResetRegistry';
 import * as exports from '../../../services/notes/fetchSessionNoteExport';
 import { readServerNoteText } from '../../../services/notes/readServerNoteText';
+import type { Session } from '../../../services/sessions/list/Session';
 import { SessionRefreshService } from '../../../services/sessions/pulled/SessionRefreshService';
 import * as pushes from '../../../services/sessions/submit/pushSessionQueue';
 import * as uploads from '../../../services/signing/drainSignatureUploads';
@@ -144,18 +145,25 @@ it.each([
   expect(pushAfterMutation).toHaveBeenCalledTimes(message === 'Session Submitted' ? 0 : 1);
 });
 
-it('lets the clinician look again at times that another device has changed', async () => {
-  const timing = {
-    periodStart: '2026-03-02T15:00:00Z',
-    periodEnd: '2026-03-02T16:30:00Z',
-    duration: 90,
-    version: null,
-  };
-  refresh.mockResolvedValueOnce({
-    timing,
-    changed: true,
-    changedFields: ['End time'],
-    isSubmittedElsewhere: false,
+/** As a sync does it, which shows what it has stored. */
+const moveEnd = async (minutes: number) => {
+  const { startDate } = useSessionsStore.getState().getSessionById(sessionId()) as Session;
+  await clinical.rows(
+    'UPDATE kvt_encounterassignment SET kvt_periodend = ? WHERE id = ?',
+    addMinutes(startDate, minutes).toISOString(),
+    sessionId(),
+  );
+};
+const syncEnd = async (minutes: number) => {
+  await moveEnd(minutes);
+  await act(() => useSessionsStore.getState().showStoredTimes(sessionId()));
+};
+
+it('lets the clinician look again at times that another device has changed, however often it does', async () => {
+  refresh.mockImplementationOnce(async () => {
+    await moveEnd(90);
+    const timing = { periodStart: null, periodEnd: null, duration: 90, version: null };
+    return { timing, changed: true, changedFields: ['End time'], isSubmittedElsewhere: false };
   });
   open();
   await signAndSubmit();
@@ -165,6 +173,10 @@ it('lets the clinician look again at times that another device has changed', asy
   expect(alerts.last()?.title).toBe('Session Updated');
   expect(screen.getByText('Duration: 1h 30m')).toBeTruthy();
   expect(loadSessions).toHaveBeenCalledOnce();
+  await syncEnd(105);
+  await press('Submit');
+  expect(alerts.last()?.message).toContain('check them and tap Submit again');
+  expect(screen.getByText('Duration: 1h 45m')).toBeTruthy();
   expect(submitSession).not.toHaveBeenCalled();
   await press('Submit');
   await waitFor(() => expect(submitSession).toHaveBeenCalledOnce());
@@ -193,21 +205,25 @@ it.each([
   expect((await signed()).map(({ name }) => name)).toEqual(names);
 });
 
-it('lets the clinician look again at times that a sync has changed under the drawing hand', async () => {
+it.each([
+  ['under the drawing hand', 0],
+  ['after a submit that failed', 1],
+])('lets the clinician look again at times that a sync has changed %s', async (_case, failures) => {
   open();
   await press('Signatures, Not signed');
   await drawStroke(PAD);
-  const sessions = useSessionsStore.getState().sessions.map((session) => ({
-    ...session,
-    endDate: addMinutes(session.startDate, 90).toISOString(),
-  }));
-  act(() => useSessionsStore.setState({ sessions }));
+  if (failures > 0) {
+    submitSession.mockRejectedValueOnce(new Error('no answer'));
+    await press('Submit');
+    await waitFor(() => expect(alerts.last()?.message).toContain('There was an issue submitting'));
+  }
+  await syncEnd(90);
   await press('Submit');
   expect(alerts.last()?.message).toContain('check them and tap Submit again');
   expect(screen.getByText('Duration: 1h 30m')).toBeTruthy();
-  expect(submitSession).not.toHaveBeenCalled();
+  expect(submitSession).toHaveBeenCalledTimes(failures);
   await press('Submit');
-  await waitFor(() => expect(submitSession).toHaveBeenCalledOnce());
+  await waitFor(() => expect(submitSession).toHaveBeenCalledTimes(failures + 1));
 });
 
 it('offers no submit once another tab has submitted the session', async () => {

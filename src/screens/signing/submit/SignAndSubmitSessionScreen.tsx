@@ -48,8 +48,8 @@ function SignAndSubmit({ sessionId }: { readonly sessionId: string }) {
   const session = useSessionsStore((state) => state.getSessionById(sessionId));
   const isSigningOn = featureFlagService.isEnabled('enableSessionNoteSignatures');
   const [change, setChange] = useState<RemoteSessionChange | null>(null);
-  const start = change ? change.timing.periodStart : session?.startDate;
-  const end = change ? change.timing.periodEnd : session?.endDate;
+  const start = session?.startDate;
+  const end = session?.endDate;
   const dateLabel = start ? formatDate(start, 'EEEE, MMM d') : null;
 
   const document = useSigningDocument(sessionId, isSigningOn);

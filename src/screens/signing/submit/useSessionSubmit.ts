@@ -70,11 +70,11 @@ export function useSessionSubmit(options: SessionSubmitOptions) {
   const isSubmitted = useRef(false);
   const isOpen = useIsOpen();
   const { sessionId, times } = options;
-  /** The times that the clinician has looked at. Null once an attempt has ended: its message asks to look again. */
+  /** The times that the clinician has looked at. Null after a message that asks to look again. */
   const checkedTimes = useRef(times);
   useEffect(() => {
     checkedTimes.current ??= times;
-  }, [times]);
+  });
   useEffect(
     () => () => {
       if (!isRunning.current) leaveSubmitSignatures(sessionId);
@@ -84,9 +84,8 @@ export function useSessionSubmit(options: SessionSubmitOptions) {
 
   const submit = async () => {
     if (isRunning.current) return;
-    const hasMoved = checkedTimes.current !== null && checkedTimes.current !== times;
-    checkedTimes.current = null;
-    if (hasMoved && !isSubmitted.current) {
+    if (times !== null && checkedTimes.current !== times && !isSubmitted.current) {
+      checkedTimes.current = times;
       Alert.alert('Session Updated', TIMES_CHANGED_TEXT);
       return;
     }
@@ -95,7 +94,10 @@ export function useSessionSubmit(options: SessionSubmitOptions) {
     setHasTried(true);
     try {
       const outcome = await submitOnce(options, isSubmitted);
-      if (!outcome) return;
+      if (!outcome) {
+        checkedTimes.current = null;
+        return;
+      }
       if (outcome !== 'elsewhere') showToast(TOASTS[outcome]);
       if (isOpen()) options.leave();
     } catch (error) {
@@ -187,8 +189,8 @@ async function hasChangedElsewhere({
   if (isOtherNote) signatures?.clearCaregiver();
   const changedFields = [...(change?.changedFields ?? []), ...(isOtherNote ? [NOTE_LABEL] : [])];
   if (!change?.changed && changedFields.length === 0) return false;
+  await useSessionsStore.getState().showStoredTimes(sessionId);
   if (change) onChanged({ ...change, changed: true, changedFields });
-  // The session's other screens show its times from the list.
   void useSessionsStore.getState().loadSessions();
   Alert.alert(
     'Session Updated',
