@@ -38,8 +38,18 @@ import { dataOwner } from './writeGuard';
 
 type EntryValues = Omit<ObservationComponent, 'id' | 'observationId' | 'timestamp' | 'sequence'>;
 
-/** The score of a row can't be carried on exactly from the rounded one that it shows. */
-const NEEDS_ALL_ENTRIES: readonly MeasureKind[] = ['rate_observation_period', 'duration_average'];
+/** Whether the score of a row can't be carried on exactly from the rounded one that it shows. */
+const NEEDS_ALL_ENTRIES: Readonly<Record<MeasureKind, boolean>> = {
+  dtt: false,
+  dtt_prompting: false,
+  task_analysis: false,
+  count: false,
+  duration_total: false,
+  duration_average: true,
+  rate_session_duration: false,
+  rate_observation_period: true,
+  abc_observation: false,
+};
 
 const log = logger.child('DataCollectionStore');
 
@@ -52,7 +62,7 @@ export function recordDataPoint(store: DataCollectionStore, targetId: string, va
   const { currentComponents } = store.getState();
   const needsAllEntries = open
     ? hasOtherEntries(store, open)
-    : NEEDS_ALL_ENTRIES.includes(target.formOfMeasureDetail);
+    : NEEDS_ALL_ENTRIES[target.formOfMeasureDetail];
   const component = {
     id: generateId(),
     observationId: targetId,

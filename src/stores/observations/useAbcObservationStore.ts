@@ -1,5 +1,5 @@
 // What the screens of ABC observations share: the template, the unfinished observations of one session and the review
-// items of one learner. Its actions write, and ask once for a push when everything is written.
+// items of one learner. Its actions write, and have the lists follow.
 import { create } from 'zustand';
 import { RAW_LIFECYCLE_STATUS } from '../../config/clinicalIds';
 import { ABC_OBSERVATION_OBJECTIVE_NAME } from '../../config/codeSystems';

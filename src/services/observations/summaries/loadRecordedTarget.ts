@@ -15,8 +15,16 @@ export interface RecordedTarget {
   readonly summary: SessionSummary;
 }
 
-/** Their totals are sums over entries and observations without entries. */
-const ADDED_UP: readonly EntryKind[] = ['trial', 'promptedTrial', 'event', 'episode'];
+/** Whether their totals are sums over entries and observations without entries. */
+const ADDED_UP: Readonly<Record<EntryKind, boolean>> = {
+  trial: true,
+  promptedTrial: true,
+  event: true,
+  episode: true,
+  steps: false,
+  period: false,
+  choices: false,
+};
 
 export async function loadRecordedTarget(sessionId: string, target: TargetListItem): Promise<RecordedTarget> {
   const [components, aggregates] = await Promise.all([
@@ -27,8 +35,7 @@ export async function loadRecordedTarget(sessionId: string, target: TargetListIt
   const { entry } = measureOf(target);
   const ofComponents = totalsFromComponents(target, components);
   // An observation without entries stands among the components itself, and its numbers in the aggregate as well.
-  const addsUp = ADDED_UP.includes(entry);
-  const counted = addsUp
+  const counted = ADDED_UP[entry]
     ? totalsFromComponents(
         target,
         components.filter(({ isWholeObservation }) => !isWholeObservation),
