@@ -60,9 +60,7 @@ export function recordDataPoint(store: DataCollectionStore, targetId: string, va
   const target = open ?? findListRow(store, targetId);
   if (!owner || !target) return false;
   const { currentComponents } = store.getState();
-  const needsAllEntries = open
-    ? hasOtherEntries(store, open)
-    : NEEDS_ALL_ENTRIES[target.formOfMeasureDetail];
+  const needsAllEntries = open ? hasOtherEntries(store, open) : NEEDS_ALL_ENTRIES[target.formOfMeasureDetail];
   const component = {
     id: generateId(),
     observationId: targetId,
