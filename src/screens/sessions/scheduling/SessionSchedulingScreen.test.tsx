@@ -9,10 +9,12 @@ import { setUpClinicalDb } from '../../../../tests/support/database/clinicalDb';
 import { createPlainStack } from '../../../../tests/support/screens/plainStack';
 import { TestWindow } from '../../../../tests/support/screens/TestWindow';
 import { databaseService } from '../../../database/databaseService';
+import { fetchDriveTimeRoute } from '../../../queries/sessions/driveTime';
 import * as sessionDataState from '../../../queries/sessions/sessionDataState';
 import * as sessions from '../../../queries/sessions/sessions';
 import type { SessionSchedulingParams } from '../../../routes/routes';
 import type { Session } from '../../../services/sessions/list/Session';
+import * as brevanPushRoute from '../../../services/sync/push/platform/brevanPushRoute';
 import { syncService } from '../../../services/sync/syncService';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
@@ -67,6 +69,18 @@ const button = (name: RegExp) => screen.getByRole('button', { name });
 const untilFilled = () =>
   waitFor(() => expect(button(/^Date/).getAttribute('aria-disabled')).not.toBe('true'));
 const canSave = () => screen.getByTestId('ok-button').getAttribute('aria-disabled') !== 'true';
+
+/** To be called before the screen opens. Gives what lets a sync land. */
+function followSyncs(): () => Promise<void> {
+  const follow = vi.spyOn(syncService, 'onStatusChange');
+  return () =>
+    act(async () => {
+      for (const [listener] of follow.mock.calls) {
+        listener('pullingChanges');
+        listener('completed');
+      }
+    });
+}
 
 const today = format(new Date(), 'yyyy-MM-dd');
 const at = (time: string) => new Date(`${today}T${time}:00`).toISOString();
@@ -184,16 +198,11 @@ describe('an existing session', () => {
   });
 
   it('follows what a sync changes until the user changes something', async () => {
-    const follow = vi.spyOn(syncService, 'onStatusChange');
+    const landSync = followSyncs();
     const moveTo = async (time: string) => {
       const start = { kvt_periodstart: at(time) };
       await databaseService.updateRecordFields('kvt_encounterassignment', sessionId(), start);
-      await act(async () => {
-        for (const [listener] of follow.mock.calls) {
-          listener('pullingChanges');
-          listener('completed');
-        }
-      });
+      await landSync();
     };
     open({ encounterAssignmentId: sessionId() });
     await untilFilled();
@@ -261,7 +270,9 @@ describe('an existing session', () => {
     isReady.mockRestore();
   });
 
-  it('shows a drive from where it begins, with the miles of its route', async () => {
+  it('shows a drive from where it begins, with the miles of its route, also when a sync changes both', async () => {
+    vi.spyOn(brevanPushRoute, 'assignmentsUseBrevanPush').mockReturnValue(true);
+    const landSync = followSyncs();
     await clinical.rows(
       `UPDATE kvt_encounterassignment SET kvt_careplanactivity_id = ?, kvt_authorizationservice_id = ?,
          kvt_location_id = ?, kvt_endlocation_id = ?, kvt_mileage = 8, kvt_mileagesource = 862590000 WHERE id = ?`,
@@ -274,6 +285,17 @@ describe('an existing session', () => {
     open({ encounterAssignmentId: sessionId() });
     await screen.findByRole('button', { name: /^Starting location, North Clinic/ });
     expect(screen.getByTestId('drive-time-mileage-line').textContent).toBe('8.0 mi · Calculated from route');
+
+    const otherStart = { kvt_location_id: clinical.id('zoe-home'), kvt_mileage: 15 };
+    await databaseService.updateRecordFields('kvt_encounterassignment', sessionId(), otherStart);
+    await landSync();
+    await screen.findByRole('button', { name: /^Starting location, Zoe's home/ });
+    expect(screen.getByTestId('drive-time-mileage-line').textContent).toBe('15.0 mi · Calculated from route');
+    await press('Set duration to 45m');
+    await waitFor(() => expect(canSave()).toBe(true));
+    fireEvent.click(screen.getByTestId('ok-button'));
+    await waitFor(() => expect(screen.queryByText('Edit Session')).toBeNull());
+    expect(await fetchDriveTimeRoute(sessionId())).toMatchObject({ mileage: 15 });
   });
 
   it('keeps learner and service once it has data', async () => {

@@ -1,11 +1,10 @@
 // The drive of the session in the form: where it ends, and its miles.
-import { useEffect, useRef, useState } from 'react';
-import { useDatabaseReady } from '../../../../components/hooks/useDatabaseReady';
+import { useEffect, useState } from 'react';
+import { useEventCallback } from '../../../../components/hooks/useEventCallback';
 import { logger } from '../../../../ground/logger/logger';
 import {
   type DriveTimeLocation,
   fetchDriveTimeLocations,
-  fetchDriveTimeRoute,
   type StoredDriveTimeRoute,
 } from '../../../../queries/sessions/driveTime';
 import { assignmentsUseBrevanPush } from '../../../../services/sync/push/platform/brevanPushRoute';
@@ -25,8 +24,8 @@ import {
 export interface DriveTimeOptions {
   /** Undefined while the stored session decides. */
   readonly isDriveTime: boolean | undefined;
-  /** Absent for a new session. */
-  readonly sessionId: string | undefined;
+  /** Of the session that the form was filled from. Read anew only while the user has changed nothing. */
+  readonly stored: StoredDriveTimeRoute | null;
   readonly startLocationId: string | undefined;
   readonly markDirty: () => void;
 }
@@ -46,33 +45,19 @@ export interface DriveTimeForm extends DriveEdit, Pick<Drive, 'isDriveTime' | 'i
 const log = logger.child('SessionSchedulingDriveTime');
 
 export function useDriveTimeRoute(options: DriveTimeOptions): DriveTimeForm {
-  const { sessionId, startLocationId = null, markDirty } = options;
-  const isReady = useDatabaseReady();
-  const [stored, setStored] = useState<StoredDriveTimeRoute | null>(null);
-  const [edit, setEdit] = useState(NO_DRIVE_EDIT);
-  const isSeeded = useRef(false);
+  const { stored, startLocationId = null, markDirty } = options;
+  const storedEdit = stored && isStoredDrive(stored) ? editOfStored(stored) : NO_DRIVE_EDIT;
+  /** Holds for the stored drive over which it was made. */
+  const [change, setChange] = useState<{ readonly over: typeof stored; readonly edit: DriveEdit } | null>(
+    null,
+  );
+  const edit = change?.over === stored ? change.edit : storedEdit;
   const isDriveTime = options.isDriveTime ?? isStoredDrive(stored);
   const isEditable = assignmentsUseBrevanPush();
   const drive: Drive = { edit, stored, isDriveTime, isEditable, startLocationId };
 
-  useEffect(() => {
-    if (!sessionId || !isReady) return undefined;
-    let isCurrent = true;
-    void fetchDriveTimeRoute(sessionId).then((route) => {
-      if (!route || !isCurrent) return;
-      setStored(route);
-      if (isSeeded.current || !isStoredDrive(route)) return;
-      isSeeded.current = true;
-      setEdit(editOfStored(route));
-    });
-    return () => {
-      isCurrent = false;
-    };
-  }, [sessionId, isReady]);
-
-  useEffect(() => {
-    if (!isDriveTime) setEdit(NO_DRIVE_EDIT);
-  }, [isDriveTime]);
+  const forgetDrive = useEventCallback(() => setChange({ over: stored, edit: NO_DRIVE_EDIT }));
+  useEffect(() => (isDriveTime ? forgetDrive : undefined), [isDriveTime, forgetDrive]);
 
   const [reloads, setReloads] = useState(0);
   const locations = useFormList({
@@ -82,8 +67,8 @@ export function useDriveTimeRoute(options: DriveTimeOptions): DriveTimeForm {
     load: fetchDriveTimeLocations,
   });
 
-  const change = (fields: Partial<DriveEdit>) => {
-    setEdit((current) => ({ ...current, ...fields }));
+  const enter = (fields: Partial<DriveEdit>) => {
+    setChange({ over: stored, edit: { ...edit, ...fields } });
     markDirty();
   };
   return {
@@ -95,10 +80,10 @@ export function useDriveTimeRoute(options: DriveTimeOptions): DriveTimeForm {
     mileageLine: driveMileageLine(drive),
     errors: driveErrors(drive),
     setEndLocation: (location) => {
-      if (location.id !== edit.endLocation?.id) change({ endLocation: location });
+      if (location.id !== edit.endLocation?.id) enter({ endLocation: location });
     },
-    setMileageText: (mileageText) => change({ mileageText, mileageSource: MILEAGE_SOURCE_CODES.manual }),
-    resetToCalculated: () => change({ mileageText: '', mileageSource: MILEAGE_SOURCE_CODES.calculated }),
+    setMileageText: (mileageText) => enter({ mileageText, mileageSource: MILEAGE_SOURCE_CODES.manual }),
+    resetToCalculated: () => enter({ mileageText: '', mileageSource: MILEAGE_SOURCE_CODES.calculated }),
     forSave: () => driveForSave(drive),
   };
 }

@@ -4,7 +4,11 @@ import { databaseService } from '../../../../database/databaseService';
 import { getLearnersByDate } from '../../../../queries/learners/learners';
 import { getLocationsByLearner } from '../../../../queries/learners/locations';
 import { getServicesByLearnerAndDate } from '../../../../queries/learners/services';
-import { fetchDriveTimeLocations, fetchDriveTimeRoute } from '../../../../queries/sessions/driveTime';
+import {
+  fetchDriveTimeLocations,
+  fetchDriveTimeRoute,
+  type StoredDriveTimeRoute,
+} from '../../../../queries/sessions/driveTime';
 import { encounterServiceHasObservations } from '../../../../queries/sessions/sessionDataState';
 import {
   getSessionEditMetadata,
@@ -40,6 +44,8 @@ export interface StoredForm {
   readonly learners: readonly FormLearner[] | null;
   readonly services: readonly ServicePickerItem[] | null;
   readonly locations: readonly FormLocation[] | null;
+  /** Null for a session without one, and when it can't be read. */
+  readonly route: StoredDriveTimeRoute | null;
   readonly rules: SessionEditRules & Pick<SessionEditMetadata, 'hasEpisodeOfCare'>;
   /** What a save compares the form with. */
   readonly shown: ShownDetails;
@@ -91,6 +97,7 @@ export async function readStoredForm(sessionId: string, userId: string | null): 
     learners,
     services,
     locations,
+    route,
     rules: { ...metadata, encounterHasData: hasData, originalStartDate: session.startDate },
     shown: {
       startTimeLocal: startTime && floorToMinute(startTime),

@@ -97,7 +97,7 @@ export function useSessionForm(params: SessionSchedulingParams): SessionFormMode
 
   const driveTime = useDriveTimeRoute({
     isDriveTime: isDriveTimeService(values.service, stored?.values.service),
-    sessionId,
+    stored: stored?.route ?? null,
     startLocationId: values.location?.id,
     markDirty,
   });
