@@ -162,8 +162,7 @@ const syncEnd = async (minutes: number) => {
 it('lets the clinician look again at times that another device has changed, however often it does', async () => {
   refresh.mockImplementationOnce(async () => {
     await moveEnd(90);
-    const timing = { periodStart: null, periodEnd: null, duration: 90, version: null };
-    return { timing, changed: true, changedFields: ['End time'], isSubmittedElsewhere: false };
+    return { changed: true, changedFields: ['End time'], isSubmittedElsewhere: false };
   });
   open();
   await signAndSubmit();
@@ -186,8 +185,7 @@ it.each([
   ['the same note', 'shown', ['Caregiver Live Signature'], 'The caregiver’s signature is added to it.'],
   ['another note', 'changed', [], 'so that signature was not added'],
 ])('submits nothing that was submitted elsewhere with %s', async (_case, noteText, names, message) => {
-  const timing = { periodStart: null, periodEnd: null, duration: null, version: null };
-  refresh.mockResolvedValue({ timing, changed: false, changedFields: [], isSubmittedElsewhere: true });
+  refresh.mockResolvedValue({ changed: false, changedFields: [], isSubmittedElsewhere: true });
   vi.mocked(readServerNoteText).mockResolvedValueOnce('shown').mockResolvedValue(noteText);
   open();
   await press('Signatures, Not signed');

@@ -11,20 +11,10 @@ import { updateEncounterAssignmentLocalOnly } from '../../../queries/sessions/se
 import { isOwnSubmit } from '../../../queries/sessions/submitLedger';
 import { normalizeEtag } from '../../../shared/ids/entityTags';
 import { optionLabel, type StoredOption } from '../../../shared/text/optionLabels';
-import { normalizeDateValue, parseDateMs, toIsoUtc } from '../../../shared/time/dates';
+import { normalizeDateValue, parseDateMs } from '../../../shared/time/dates';
 import { readServerRecords, recordEntries } from '../../sync/push/rows/readServerRecords';
 
-export interface SessionTiming {
-  /** ISO-8601, UTC */
-  periodStart: string | null;
-  periodEnd: string | null;
-  /** Minutes */
-  duration: number | null;
-  version: string | null;
-}
-
 export interface RemoteSessionChange {
-  timing: SessionTiming;
   changed: boolean;
   changedFields: string[];
   /** By another device; an own submit whose answer was lost may go on. */
@@ -103,15 +93,8 @@ async function applyRemoteSession(
     const submit = submitOf(remote);
     const version = normalizeEtag(remote.version as string | null) ?? (local.version as string | null);
     await updateEncounterAssignmentLocalOnly(sessionId, { ...values, ...submit, version }, tx);
-    const merged = { ...local, ...values };
-    const timing = {
-      periodStart: toIsoUtc(merged.kvt_periodstart as string | null) ?? null,
-      periodEnd: toIsoUtc(merged.kvt_periodend as string | null) ?? null,
-      duration: merged.kvt_duration as number | null,
-      version,
-    };
     const isSubmittedElsewhere = submit !== null && !(await isOwnSubmit(sessionId, submit.kvt_submittedon));
-    change = { timing, changed: changedFields.length > 0, changedFields, isSubmittedElsewhere };
+    change = { changed: changedFields.length > 0, changedFields, isSubmittedElsewhere };
   });
   return change;
 }

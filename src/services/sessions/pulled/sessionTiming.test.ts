@@ -67,7 +67,6 @@ describe('the times on the server', () => {
     expect(answer).toMatchObject({
       changed: true,
       changedFields: ['Start time'],
-      timing: { periodStart: '2026-03-02T10:05:00.000Z', duration: 45 },
     });
     expect(await sessions.getAssignmentById(session())).toMatchObject({
       periodStart: '2026-03-02 10:05:00',
