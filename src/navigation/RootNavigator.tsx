@@ -6,10 +6,8 @@ import { StyleSheet, View } from 'react-native';
 import { SafeAreaInsetsContext, useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useShallow } from 'zustand/react/shallow';
 import { useDatabaseReady } from '../components/hooks/useDatabaseReady';
-import { useOnSignedOut } from '../components/hooks/useOnSignedOut';
 import { usePalette } from '../components/hooks/usePalette';
-import { commitTypedText, releaseCoveredFocus, setFocusRestoreGuard } from '../components/page/focusHandoff';
-import { databaseService } from '../database/databaseService';
+import { releaseCoveredFocus, setFocusRestoreGuard } from '../components/page/focusHandoff';
 import { logger } from '../ground/logger/logger';
 import { AppDataGate } from '../screens/shell/dataGate/AppDataGate';
 import { wantsMainRoute } from '../screens/shell/dataGate/wantsMainRoute';
@@ -25,6 +23,7 @@ import { RootLoading, useEmergencyEscape } from './root/RootLoading';
 import { RootRoutes } from './root/RootRoutes';
 import { TopBanners, useShownBanners } from './root/TopBanners';
 import { useAppStateHandler } from './root/useAppStateHandler';
+import { useDeparture } from './root/useDeparture';
 import { navigationRef, useRouteTracking } from './root/useRouteTracking';
 import { useSupportEligibility } from './root/useSupportEligibility';
 import { useVersionGateBlock } from './root/useVersionGateBlock';
@@ -65,6 +64,7 @@ export function RootNavigator() {
   useAppStateHandler(isBlocked);
   useEmergencyEscape(auth.isLoading);
   useFocusGuard(auth.isLocked, isDataGateShown);
+  useDeparture();
   useReturnFromManager();
   useRouteInputsLine(
     `signedIn=${auth.isAuthenticated} locked=${isLockShown} pinEntry=${auth.needsPinEntry} ` +
@@ -173,15 +173,12 @@ function useSessionEvents(): void {
   }, []);
 }
 
-/** A covered field gets its focus back once the user can see it, and saves what was typed when its screen goes instead. */
+/** A covered field gets its focus back once the user can see it. */
 function useFocusGuard(isLocked: boolean, isDataGateShown: boolean): void {
   // The gate gives the focus back while it goes: it must not be taken for one that is still there.
   const isGateShown = useRef(isDataGateShown);
   isGateShown.current = isDataGateShown;
   useEffect(() => setFocusRestoreGuard(() => isGateShown.current || useAuthStore.getState().isLocked), []);
-  useOnSignedOut(() => {
-    if (databaseService.isReady()) commitTypedText();
-  });
   useEffect(() => {
     if (!isLocked) releaseCoveredFocus();
   }, [isLocked]);

@@ -88,8 +88,22 @@ export function setAlertsAside(): (isPersonBack: boolean) => void {
       showNextAlert();
       return;
     }
-    for (const { buttons } of waiting) queueMicrotask(() => planAlert(buttons).escapeButton?.onPress?.());
+    answerAsEscape(waiting);
   };
+}
+
+/** For when the person they asked has gone. What only tells something, such as that a change wasn't saved, stays. */
+export function withdrawQuestions(): void {
+  const shown = takeOffPage();
+  const all = [...(shown ? [shown.request] : []), ...queue.splice(0)];
+  const isQuestion = ({ buttons = [] }: AlertRequest) => buttons.length > 1;
+  queue.push(...all.filter((request) => !isQuestion(request)));
+  answerAsEscape(all.filter(isQuestion));
+  showNextAlert();
+}
+
+function answerAsEscape(requests: readonly AlertRequest[]): void {
+  for (const { buttons } of requests) queueMicrotask(() => planAlert(buttons).escapeButton?.onPress?.());
 }
 
 function takeOffPage(): ShownAlert | undefined {
