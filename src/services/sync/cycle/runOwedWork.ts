@@ -1,6 +1,7 @@
 // What earlier cycles owe, done before this one pushes and pulls: changes in old and moved databases, tables to be
 // pulled whole, and the history of learners who are new on the user's roster.
 
+import { databaseService } from '../../../database/databaseService';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import { logger } from '../../../ground/logger/logger';
 import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
@@ -21,6 +22,10 @@ import type { SyncCycleContext } from './SyncCycleContext';
 import { emitSyncPhase } from './syncPhases';
 
 const log = logger.child('Sync');
+
+/** Which learners, in which open database, the last repair was for; and what the next one need not ask for again. */
+let startedRepair = '';
+const repairedTables = new Set<string>();
 
 /** How the push owed by a moved database went; null when none was owed. */
 export type OwedPush = PushOutcome | 'failed' | null;
@@ -51,10 +56,20 @@ async function repairRoster(signal: AbortSignal): Promise<void> {
   const pending = await addPendingRosterRepairs(roster?.addedIds ?? []);
   if (pending.length === 0) return;
   throwIfSyncCancelled(signal);
+  const repair = `${databaseService.connectionGeneration} ${pending.join(' ')}`;
+  if (repair !== startedRepair) {
+    startedRepair = repair;
+    repairedTables.clear();
+  }
   try {
     // The history of all learners comes in one answer.
-    const { failures } = await runBackdatedPull(PULL_WATERMARK_FLOOR, {}, signal);
+    const { failures } = await runBackdatedPull(PULL_WATERMARK_FLOOR, {}, signal, undefined, {
+      skipTables: repairedTables,
+      onTableComplete: (table) => void repairedTables.add(table),
+    });
+    for (const { table } of failures) repairedTables.delete(table);
     if (failures.length > 0) throw new Error(`${failures.length} table(s) failed`);
+    startedRepair = '';
     for (const episodeId of pending) await removePendingRosterRepair(episodeId);
   } catch (error) {
     if (error instanceof SyncCancelledError) throw error;

@@ -115,11 +115,15 @@ it('brings the history of all learners who are new to the user at once, until it
     const { signal } = new AbortController();
     const accountKey = window.accountKey as Parameters<typeof runOwedWork>[0]['accountKey'];
     await runOwedWork({ accountKey, signal, pushLeftOutage: null, endedTransientOnly: false });
-    return [server.control.requests(undefined, PULL.path).length, repairs.readPendingRosterRepairs()];
+    const pulls = server.control.requests(undefined, PULL.path);
+    return [pulls.map(({ query }) => query.tables), repairs.readPendingRosterRepairs()];
   };
   server.control.addRule({ match: PULL, times: 1, do: { pullError: 'msemr_goal' } });
-  expect(await run()).toEqual([1, learners]);
-  expect(await run()).toEqual([1, []]);
+  expect(await run()).toEqual([[undefined], learners]);
+  // What has come is not asked for again: a table that the server always fails would bring it all with every sync.
+  expect(await run()).toEqual([['msemr_goal'], []]);
+  await repairs.addPendingRosterRepairs(learners);
+  expect(await run()).toEqual([[undefined], []]);
 });
 
 it('tries three times when the network fails', async () => {
