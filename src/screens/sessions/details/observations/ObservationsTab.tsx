@@ -72,7 +72,8 @@ function TargetList(props: ObservationsTabProps) {
   const shared = {
     ...quickEntry.callbacks,
     onPress: onOpenTarget,
-    isSessionInProgress: facts.displayStatus === 'in-progress',
+    // A colleague only looks on, as on a target's own screen.
+    isSessionInProgress: facts.displayStatus === 'in-progress' && facts.isOwner,
     sessionDurationMinutes: calculateSessionDurationMinutes(startDate, endDate),
     flatListRef: scroller as RefObject<unknown>,
   };
