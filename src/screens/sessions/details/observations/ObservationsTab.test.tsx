@@ -16,7 +16,7 @@ const counted: TargetListItem = {
   id: 'waves',
   name: 'Waves',
   type: 'skill',
-  formOfMeasure: 'Count',
+  formOfMeasure: 'count',
   formOfMeasureDetail: 'count',
   status: 'Active',
   hasObservations: true,
