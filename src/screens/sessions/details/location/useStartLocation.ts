@@ -42,10 +42,15 @@ const CAPTURE_FAILED_TOAST_MS = 6_000;
 
 const log = logger.child('SessionDetailsScreen');
 
-export function useStartLocation(session: Session | null, sessionId: string): StartLocation {
+export function useStartLocation(
+  session: Session | null,
+  sessionId: string,
+  isOwner: boolean,
+): StartLocation {
   const { showToast } = useToast();
   const isGeoLocationOn = featureFlagService.isEnabled('enableGeoLocation');
-  const isInProgress = session?.status === 'in-progress';
+  /** Where a colleague is who looks at the visit, or anybody after it, says nothing of where it started. */
+  const canCapture = isOwner && session?.status === 'in-progress';
   const isStarted = session !== null && hasSessionStarted(session.status, session.actualStartTime);
   const [shown, setShown] = useState<ShownLocation | null>(null);
   const [isRetrying, setIsRetrying] = useState(false);
@@ -96,7 +101,7 @@ export function useStartLocation(session: Session | null, sessionId: string): St
     }
   });
   useOnForeground(() => {
-    if (isInProgress && wantsLatitude && startLatitude === null) void retry();
+    if (canCapture && wantsLatitude && startLatitude === null) void retry();
   });
 
   const beginStart = (): StartLocationCallbacks => {
@@ -156,8 +161,7 @@ export function useStartLocation(session: Session | null, sessionId: string): St
         if (location) isHandled.current = true;
         setShown(null);
       },
-      // Where the clinician is after the session says nothing of where it started.
-      ...(isInProgress && {
+      ...(canCapture && {
         async onRetry() {
           setShown({ location: await capture(), isProvisional: false });
         },
@@ -168,7 +172,7 @@ export function useStartLocation(session: Session | null, sessionId: string): St
         ? {
             gpsLatitude: startLatitude,
             isRetrying,
-            isInProgress,
+            isInProgress: canCapture,
             onRetry: () => void retry(),
             onView: () => void view(),
           }
