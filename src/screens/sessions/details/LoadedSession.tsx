@@ -59,7 +59,7 @@ export function LoadedSession({ facts, tabs, stopwatches }: LoadedSessionProps) 
   const reload = useTargetLoading(session);
   const openTarget = useOpenTarget(facts);
   const quickEntry = useQuickEntry(sessionId, stopwatches, openTarget);
-  const location = useStartLocation(session, sessionId, facts.isOwner);
+  const location = useStartLocation(session, sessionId);
   const flows = useSessionFlows(facts, tabs, stopwatches, location);
   useRouteRequests(flows);
 

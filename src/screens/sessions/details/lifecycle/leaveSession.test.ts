@@ -57,7 +57,6 @@ it.each<[string, LeaveRequest, boolean]>([
   ['a past session with an unconfirmed behaviour', request(), true],
   ['the same from another tab', request({}, 'general'), false],
   ['one of somebody else', request({ isOwner: false }), false],
-  ['one that runs for somebody else', request({ isOwner: false, isInProgress: true }), false],
   ['a submitted one', request({ session: { status: 'submitted', endDate: yesterday } as Session }), false],
   [
     'one of tomorrow',

@@ -34,8 +34,7 @@ export interface LeaveRequest {
 
 export async function leaveSession(request: LeaveRequest): Promise<void> {
   const { screen, facts, leave, endSession } = request;
-  // Whoever only looks at a colleague's session neither ends it nor leaves it unattended.
-  if (facts.isInProgress && facts.isOwner) {
+  if (facts.isInProgress) {
     const answer = await askAboutRunningSession();
     if (answer === 'end') endSession();
     if (answer === 'leave') leave();

@@ -1,6 +1,5 @@
 // @vitest-environment jsdom
 import { act, cleanup, renderHook } from '@testing-library/react';
-import { AppState } from 'react-native';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { type ToastRequest, useToast } from '../../../../components/toasts/toastContext';
 import { analyticsService } from '../../../../ground/analytics/analyticsService';
@@ -37,8 +36,8 @@ beforeEach(() => {
 });
 afterEach(cleanup);
 
-const open = async (session = running, isOwner = true) => {
-  const { result } = renderHook(() => useStartLocation(session, 'own', isOwner));
+const open = async (session = running) => {
+  const { result } = renderHook(() => useStartLocation(session, 'own'));
   await act(async () => {});
   return result;
 };
@@ -83,22 +82,6 @@ it('captures a missing place anew, and takes zero for none', async () => {
   position.mockResolvedValueOnce(at(40));
   await act(async () => location.current.indicator?.onRetry());
   expect(location.current.indicator?.gpsLatitude).toBe(40);
-});
-
-it.each([
-  ['one’s own visit', true],
-  ['a colleague’s visit', false],
-])('finds the missing place of %s when the app comes back: %s', async (_case, isOwner) => {
-  const follow = vi.spyOn(AppState, 'addEventListener');
-  vi.spyOn(deviceLocationService, 'getCurrentPosition').mockResolvedValue(at(40));
-  await open(running, isOwner);
-  await act(async () => {
-    for (const [, listener] of follow.mock.calls) {
-      listener('background');
-      listener('active');
-    }
-  });
-  expect(sessions.changeSessionRow).toHaveBeenCalledTimes(isOwner ? 1 : 0);
 });
 
 it('takes nothing for missing while the stored place can not be read', async () => {

@@ -42,15 +42,10 @@ const CAPTURE_FAILED_TOAST_MS = 6_000;
 
 const log = logger.child('SessionDetailsScreen');
 
-export function useStartLocation(
-  session: Session | null,
-  sessionId: string,
-  isOwner: boolean,
-): StartLocation {
+export function useStartLocation(session: Session | null, sessionId: string): StartLocation {
   const { showToast } = useToast();
   const isGeoLocationOn = featureFlagService.isEnabled('enableGeoLocation');
-  /** Where a colleague is who looks at the visit, or anybody after it, says nothing of where it started. */
-  const canCapture = isOwner && session?.status === 'in-progress';
+  const isInProgress = session?.status === 'in-progress';
   const isStarted = session !== null && hasSessionStarted(session.status, session.actualStartTime);
   const [shown, setShown] = useState<ShownLocation | null>(null);
   const [isRetrying, setIsRetrying] = useState(false);
@@ -101,7 +96,7 @@ export function useStartLocation(
     }
   });
   useOnForeground(() => {
-    if (canCapture && wantsLatitude && startLatitude === null) void retry();
+    if (isInProgress && wantsLatitude && startLatitude === null) void retry();
   });
 
   const beginStart = (): StartLocationCallbacks => {
@@ -161,7 +156,8 @@ export function useStartLocation(
         if (location) isHandled.current = true;
         setShown(null);
       },
-      ...(canCapture && {
+      // Where the clinician is after the session says nothing of where it started.
+      ...(isInProgress && {
         async onRetry() {
           setShown({ location: await capture(), isProvisional: false });
         },
@@ -172,7 +168,7 @@ export function useStartLocation(
         ? {
             gpsLatitude: startLatitude,
             isRetrying,
-            isInProgress: canCapture,
+            isInProgress,
             onRetry: () => void retry(),
             onView: () => void view(),
           }

@@ -72,8 +72,7 @@ function TargetList(props: ObservationsTabProps) {
   const shared = {
     ...quickEntry.callbacks,
     onPress: onOpenTarget,
-    // A colleague only looks on, as on a target's own screen.
-    isSessionInProgress: facts.displayStatus === 'in-progress' && facts.isOwner,
+    isSessionInProgress: facts.displayStatus === 'in-progress',
     sessionDurationMinutes: calculateSessionDurationMinutes(startDate, endDate),
     flatListRef: scroller as RefObject<unknown>,
   };
