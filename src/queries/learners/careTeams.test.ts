@@ -12,7 +12,7 @@ import {
 import { deleteLocalCareTeamNote, listCareTeamNotes, upsertLocalCareTeamNote } from './careTeamNotes';
 import {
   filterTargetsAssignedToPractitioner,
-  isPractitionerBCBA,
+  isPractitionerBCBAOrThrow,
   listCareTeamPractitionerIdsForCarePlan,
   practitionerBCBAEpisodesOrThrow,
 } from './careTeams';
@@ -61,9 +61,9 @@ describe('the programme of a learner', () => {
 it('tells a BCBA by the role on the care team, in any letter case', async () => {
   const supervisor = clinical.id('supervisor').toUpperCase();
   const episodes = [clinical.id('mia-episode').toUpperCase(), 'unknown'];
-  expect(await isPractitionerBCBA(supervisor, clinical.id('mia-episode'))).toBe(true);
-  expect(await isPractitionerBCBA(supervisor, 'unknown')).toBe(false);
-  expect(await isPractitionerBCBA(clinical.id('clinician'))).toBe(false);
+  expect(await isPractitionerBCBAOrThrow(supervisor, clinical.id('mia-episode'))).toBe(true);
+  expect(await isPractitionerBCBAOrThrow(supervisor, 'unknown')).toBe(false);
+  expect(await isPractitionerBCBAOrThrow(clinical.id('clinician'))).toBe(false);
   expect(await practitionerBCBAEpisodesOrThrow(supervisor, episodes)).toEqual(new Set(episodes.slice(0, 1)));
 });
 

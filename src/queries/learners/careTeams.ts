@@ -3,11 +3,8 @@
 import { IN_ID_LIST, idList } from '../../database/base/idList';
 import { databaseService } from '../../database/databaseService';
 import { generateId } from '../../ground/ids/ids';
-import { logger } from '../../ground/logger/logger';
 import { PARTICIPANT_PRACTITIONER_SQL, PARTICIPANT_ROLE_JOIN_SQL } from '../clinicalSql';
 import { insertRow, type QueuedWriter } from '../queuedWrites';
-
-const log = logger.child('careTeams');
 
 /** From the roles of a practitioner to the care teams `ct` on which one of them is a BCBA's. */
 const BCBA_TEAMS_FROM = `FROM msemr_practitionerrole role
@@ -27,19 +24,6 @@ export async function isPractitionerBCBAOrThrow(
     episodeOfCareId ? [practitionerId, episodeOfCareId] : [practitionerId],
   );
   return rows.length > 0;
-}
-
-/** The same, but false when the read fails. */
-export async function isPractitionerBCBA(
-  practitionerId: string,
-  episodeOfCareId?: string | null,
-): Promise<boolean> {
-  try {
-    return await isPractitionerBCBAOrThrow(practitionerId, episodeOfCareId);
-  } catch (error) {
-    log.warn('isPractitionerBCBA query failed:', error);
-    return false;
-  }
 }
 
 /** Those of the episodes on whose care team the practitioner is a BCBA. */

@@ -1,31 +1,24 @@
 // Who may change a learner's care plan: a BCBA on the care team of the episode of care. Everybody else reads it.
-import { useEffect, useState } from 'react';
-import { isPractitionerBCBA } from '../../queries/learners/careTeams';
+import { useCallback } from 'react';
+import { useLoaded } from '../../components/hooks/useLoaded';
+import { useReadAgain } from '../../components/hooks/useReadAgain';
+import { isPractitionerBCBAOrThrow } from '../../queries/learners/careTeams';
 import { useAuthStore } from '../../stores/auth/useAuthStore';
 
-/** "pending" while it is being asked, "failed" when it couldn't be told. */
+/** "pending" while it is being asked, "failed" while it can't be told: then it is asked again. */
 export type CarePlanRole = 'pending' | 'editor' | 'viewer' | 'failed';
 
 export function useCarePlanRole(episodeOfCareId: string | null | undefined): CarePlanRole {
   const userId = useAuthStore((state) => state.userId);
-  const [answer, setAnswer] = useState<{ key: string; role: CarePlanRole } | null>(null);
-  const key = userId && episodeOfCareId ? `${userId}|${episodeOfCareId}` : null;
-  useEffect(() => {
-    if (!userId || !episodeOfCareId) return undefined;
-    let isCurrent = true;
-    const settle = (role: CarePlanRole) => {
-      if (isCurrent) setAnswer({ key: `${userId}|${episodeOfCareId}`, role });
-    };
-    isPractitionerBCBA(userId, episodeOfCareId).then(
-      (isBcba) => settle(isBcba ? 'editor' : 'viewer'),
-      () => settle('failed'),
-    );
-    return () => {
-      isCurrent = false;
-    };
+  const load = useCallback(async (): Promise<CarePlanRole> => {
+    if (!userId || !episodeOfCareId) return 'viewer';
+    return (await isPractitionerBCBAOrThrow(userId, episodeOfCareId)) ? 'editor' : 'viewer';
   }, [userId, episodeOfCareId]);
-  if (key === null) return 'viewer';
-  return answer?.key === key ? answer.role : 'pending';
+  const isAsked = Boolean(userId && episodeOfCareId);
+  const { value, hasFailed, readAgain } = useLoaded('useCarePlanRole', load, isAsked);
+  useReadAgain(isAsked && hasFailed, readAgain);
+  if (!isAsked) return 'viewer';
+  return value ?? (hasFailed ? 'failed' : 'pending');
 }
 
 /** A hook, like the role that it reads. */

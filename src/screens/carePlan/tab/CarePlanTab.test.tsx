@@ -4,6 +4,7 @@ import { fireEvent, screen } from '@testing-library/react';
 import { useState } from 'react';
 import { Text } from 'react-native';
 import { expect, it, vi } from 'vitest';
+import { catchSyncs } from '../../../../tests/support/screens/catchSyncs';
 import { press, setUpClinicalScreens } from '../../../../tests/support/screens/clinicalScreens';
 import { renderRoute } from '../../../../tests/support/screens/renderRoute';
 import { databaseService } from '../../../database/databaseService';
@@ -72,6 +73,19 @@ it('opens on the future when nothing is in progress yet', async () => {
   expect(selectedTab()).toBe('Future');
   fireEvent.click(screen.getByRole('tab', { name: 'In Progress time frame' }));
   await screen.findByText('There are no targets in progress.');
+});
+
+it('shows what a sync brings while it is open', async () => {
+  const landSync = catchSyncs();
+  open(clinical.id('mia'));
+  await screen.findByRole('button', { name: 'Goal: Names and asks for things' });
+  await clinical.rows(
+    'UPDATE msemr_careplan SET msemr_title = ? WHERE id = ?',
+    'Asks for help',
+    clinical.id('mia-communication'),
+  );
+  landSync();
+  await screen.findByRole('button', { name: 'Goal: Asks for help' });
 });
 
 it.each(['In Progress', 'Past'])('unfolds the group of a goal to show, coming back to %s', async (tab) => {

@@ -1,8 +1,9 @@
 // Reads the rows of one time frame of a care plan. What is shown always answers the present question: rows of another
-// learner or time frame count as not loaded yet, and a return to the screen reads again without a sign of it.
+// learner or time frame count as not loaded yet, and a return to the screen or a sync reads again without a sign of it.
 import { useCallback, useEffect, useRef } from 'react';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { useLoaded } from '../../../components/hooks/useLoaded';
+import { useOnSyncLanded } from '../../../components/hooks/useOnSyncLanded';
 import { useReadAgain } from '../../../components/hooks/useReadAgain';
 import type { CarePlanTimeFrame } from '../../../queries/carePlan/carePlanTimeFrame';
 import { type CarePlanTreeRow, loadCarePlanTree } from '../../../queries/carePlan/carePlanTree';
@@ -63,6 +64,7 @@ export function useCarePlanRows(options: CarePlanRowsOptions): CarePlanRows {
     shownSince.current = focusCount;
   }, [isShown, focusCount, readAgain]);
   useReadAgain(isShown && hasFailed && value !== null, readAgain);
+  useOnSyncLanded(() => void readAgain(), isShown, hasFailed);
   const isUnknown = hasFailed && value === null;
   return { rows: value ?? NO_ROWS, isLoading: value === null && !isUnknown, hasFailed: isUnknown, readAgain };
 }

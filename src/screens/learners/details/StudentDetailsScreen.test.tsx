@@ -2,6 +2,7 @@
 import { act, fireEvent, screen, waitFor } from '@testing-library/react';
 import { AxiosError, type AxiosResponse } from 'axios';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { catchSyncs } from '../../../../tests/support/screens/catchSyncs';
 import { press, setUpClinicalScreens } from '../../../../tests/support/screens/clinicalScreens';
 import { renderRoute } from '../../../../tests/support/screens/renderRoute';
 import { type ToastApi, ToastContext, type ToastRequest } from '../../../components/toasts/toastContext';
@@ -67,6 +68,24 @@ describe('the screen of a learner', () => {
     expect(screen.queryByRole('button', { name: /^(Change care plan view|Add to care plan)$/ })).toBeNull();
   });
 
+  it('gives editors their controls once it can be read that they are', async () => {
+    vi.useFakeTimers({ shouldAdvanceTime: true, toFake: ['setTimeout', 'clearTimeout'] });
+    const read = databaseService.executeSql;
+    let isBroken = true;
+    vi.spyOn(databaseService, 'executeSql').mockImplementation((sql, params) =>
+      isBroken && sql.includes("= 'BCBA'")
+        ? Promise.reject(new Error('timed out'))
+        : (read(sql, params) as never),
+    );
+    open();
+    await screen.findByRole('button', { name: 'Goal: Names and asks for things' });
+    expect(screen.queryByRole('button', { name: 'Change care plan view' })).toBeNull();
+    isBroken = false;
+    await act(() => vi.advanceTimersByTimeAsync(5_000));
+    await screen.findByRole('button', { name: 'Change care plan view' });
+    vi.useRealTimers();
+  });
+
   it('says when a search of the care plan finds nothing', async () => {
     setWindowWidth(1100);
     open();
@@ -107,6 +126,18 @@ describe('the screen of a learner', () => {
     fireEvent.click(goal as HTMLElement);
     expect((await screen.findByText(/^GoalDetails /)).textContent).not.toContain('patientName');
     useStudentsStore.setState({ getStudentById });
+  });
+
+  it('shows the sessions that a sync brings', async () => {
+    const landSync = catchSyncs();
+    const moveSessions = (day: string) =>
+      clinical.rows('UPDATE kvt_encounterassignment SET kvt_periodstart = ?, kvt_periodend = ?', day, day);
+    await moveSessions('2001-01-01T12:00:00Z');
+    open({ detailsTab: 'sessions' });
+    await screen.findAllByText('No sessions scheduled');
+    await moveSessions(new Date().toISOString());
+    landSync();
+    expect(await screen.findAllByTestId('session-card')).not.toEqual([]);
   });
 
   it('drops the sessions of one learner before those of the next are read', async () => {

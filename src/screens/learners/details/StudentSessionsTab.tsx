@@ -4,6 +4,7 @@ import { useFocusEffect, useNavigation } from '@react-navigation/native';
 import type { StackNavigationProp } from '@react-navigation/stack';
 import { addDays, addMonths } from 'date-fns';
 import { useCallback, useState } from 'react';
+import { useOnSyncLanded } from '../../../components/hooks/useOnSyncLanded';
 import { logger } from '../../../ground/logger/logger';
 import type { StudentsParams } from '../../../routes/routes';
 import type { Session } from '../../../services/sessions/list/Session';
@@ -68,7 +69,7 @@ export function StudentSessionsTab(props: StudentSessionsTabProps) {
   );
 }
 
-/** Read when anything about them changes, and whenever the screen comes to the front. */
+/** Read when anything about them changes, whenever the screen comes to the front, and after syncs. */
 function useLearnerSessions(patientId: string, date: Date, viewMode: SessionsViewMode) {
   const [sessions, setSessions] = useState<readonly Session[]>([]);
   /** Whose sessions, and of when, were read last: those of another question are no answer. */
@@ -97,6 +98,7 @@ function useLearnerSessions(patientId: string, date: Date, viewMode: SessionsVie
       });
   }, [startRun, patientId, date, viewMode, question]);
   useFocusEffect(load);
+  useOnSyncLanded(load, true, error !== null);
   return { sessions, isLoading: answered !== question, error, load };
 }
 
