@@ -1,13 +1,10 @@
 // What a session is and how it stands: notices first, then its status, times, people and place, and its documents.
-import { useEffect, useState } from 'react';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { Spinner } from '../../../../components/display/Spinner';
 import { usePalette } from '../../../../components/hooks/usePalette';
 import { useIsDesktop, useReadableColumnStyle } from '../../../../components/page/layoutHooks';
 import { featureFlagService } from '../../../../ground/flags/featureFlagService';
 import { spacing, typography } from '../../../../ground/theme/themeTokens';
-import { fetchDriveTimeRoute, type StoredDriveTimeRoute } from '../../../../queries/sessions/driveTime';
-import type { Session } from '../../../../services/sessions/list/Session';
 import { parseValidationStatus } from '../../../../shared/text/optionLabels';
 import type { SessionNavigation } from '../lifecycle/FlowScreen';
 import { NoticeBanner } from '../NoticeBanner';
@@ -21,6 +18,7 @@ import { ScheduleCard } from './ScheduleCard';
 import { SessionNotices } from './SessionNotices';
 import { StatusBanner } from './StatusBanner';
 import { StatusReasonCard } from './StatusReasonCard';
+import { useStoredRoute } from './useStoredRoute';
 
 export interface GeneralTabProps {
   readonly facts: SessionFacts;
@@ -76,22 +74,6 @@ export function GeneralTab(props: GeneralTabProps) {
       <DocumentButtons facts={facts} hasNoTargets={props.list.hasNoTargets} navigation={props.navigation} />
     </ScrollView>
   );
-}
-
-/** The drive that a session records, read anew with every change of the session; null for one that is no drive. */
-function useStoredRoute(session: Session): StoredDriveTimeRoute | null {
-  const [route, setRoute] = useState<StoredDriveTimeRoute | null>(null);
-  useEffect(() => {
-    let isCurrent = true;
-    void fetchDriveTimeRoute(session.id).then((stored) => {
-      const isDrive = stored !== null && (stored.isDriveTime || stored.endLocationId !== null);
-      if (isCurrent) setRoute(isDrive ? stored : null);
-    });
-    return () => {
-      isCurrent = false;
-    };
-  }, [session]);
-  return route;
 }
 
 function ValidatingRow() {
