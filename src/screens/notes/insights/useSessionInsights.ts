@@ -1,5 +1,6 @@
 // Keeps the insights of a session up to date while its data are still being collected.
 import { useEffect, useMemo, useState } from 'react';
+import { useReadAgain } from '../../../components/hooks/useReadAgain';
 import type { CategorizedInsight } from '../../../services/notes/insights/CategorizedInsight';
 import { SessionNoteTemplateService } from '../../../services/notes/template/SessionNoteTemplateService';
 import { isTarget } from '../../../services/observations/TargetListItem';
@@ -19,6 +20,13 @@ export function useSessionInsights(sessionId: string, isWanted: boolean): Collec
   const listItems = useDataCollectionStore((store) =>
     store.encounterAssignmentId === sessionId && !store.isLoading ? store.listItems : null,
   );
+  const isListMissing = useDataCollectionStore(
+    (store) => store.encounterAssignmentId === sessionId && store.error !== null && !store.listItems.length,
+  );
+  useReadAgain(isWanted && isListMissing, () => {
+    const { sessionStatus, loadTargetsForSession } = useDataCollectionStore.getState();
+    return loadTargetsForSession(sessionId, sessionStatus);
+  });
   const targets = useMemo(() => listItems?.filter(isTarget) ?? null, [listItems]);
   const [insights, setInsights] = useState<readonly CategorizedInsight[] | null>(null);
   const hasInsights = insights !== null;
@@ -30,9 +38,12 @@ export function useSessionInsights(sessionId: string, isWanted: boolean): Collec
     let isCurrent = true;
     const load = async () => {
       const loaded = await SessionNoteTemplateService.loadCategorizedInsights(sessionId, targets);
-      if (isCurrent) setInsights(loaded.insights);
+      if (!isCurrent) return;
+      // What was read before a failure says more than what is left after it.
+      setInsights((shown) => (loaded.hasFailed && shown ? shown : loaded.insights));
+      if (loaded.hasFailed) timer = setTimeout(load, RELOAD_DELAY_MS);
     };
-    const timer = setTimeout(load, hasInsights ? RELOAD_DELAY_MS : 0);
+    let timer = setTimeout(load, hasInsights ? RELOAD_DELAY_MS : 0);
     return () => {
       isCurrent = false;
       clearTimeout(timer);

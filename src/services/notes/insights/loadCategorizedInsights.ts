@@ -1,5 +1,5 @@
 // What a session achieved: for each target with data whether it improved, and for each behaviour how much of it there was.
-// A failure costs the insights that were still to come, never the note.
+// A failure costs the insights that were still to come, never the note: who shows them asks again.
 import { RAW_LIFECYCLE_STATUS } from '../../../config/clinicalIds';
 import { PATIENT_JOINS } from '../../../database/base/sessionSqlFragments';
 import { databaseService } from '../../../database/databaseService';
@@ -35,14 +35,20 @@ type TotalsOf = (target: InsightTarget) => CollectedTotals;
 const log = logger.child('SessionNoteTemplateService');
 const NO_COMPONENTS = { yes: 0, scoreCorrect: 0, total: 0, quantitySum: 0 };
 
+export interface LoadedInsights {
+  readonly insights: CategorizedInsight[];
+  /** Some may be missing. */
+  readonly hasFailed: boolean;
+}
+
 export async function loadCategorizedInsights(
   sessionId: string,
   targets: readonly InsightTarget[],
-): Promise<{ insights: CategorizedInsight[] }> {
+): Promise<LoadedInsights> {
   const insights: CategorizedInsight[] = [];
   try {
     const session = await readSession(sessionId);
-    if (!session) return { insights };
+    if (!session) return { insights, hasFailed: false };
     const aggregates = await loadSessionObservationAggregates(sessionId);
     const components = await loadObservationComponentsAndZeroFlags(sessionId);
     for (const id of await readExcludedTargets(sessionId)) components.delete(id);
@@ -61,8 +67,9 @@ export async function loadCategorizedInsights(
     }
   } catch (error) {
     log.warn('Failed to load categorized insights:', error);
+    return { insights, hasFailed: true };
   }
-  return { insights };
+  return { insights, hasFailed: false };
 }
 
 async function readSession(sessionId: string): Promise<InsightSession | undefined> {
