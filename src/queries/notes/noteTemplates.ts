@@ -136,34 +136,29 @@ export async function loadConfiguredSections(templateId: string): Promise<Config
   }
 }
 
-/** None also when the read fails. */
+/** Failures reach the caller: sections without their fields would be another note. */
 export async function loadConfiguredFields(sectionIds: readonly string[]): Promise<ConfiguredFieldRow[]> {
   if (sectionIds.length === 0) return [];
-  try {
-    const rows = await databaseService.executeSql(
-      `SELECT * FROM kvt_sectionfield WHERE kvt_section_id ${IN_ID_LIST}
-         AND ${isActiveRecordSql('kvt_sectionfield')} ORDER BY kvt_sequence, id`,
-      [idList(sectionIds)],
-    );
-    return rows.map((row) => ({
-      id: text(row, 'id') ?? '',
-      sectionId: text(row, 'kvt_section_id') ?? '',
-      name: text(row, 'kvt_name'),
-      fieldType: text(row, 'kvt_sectionfieldtype'),
-      fieldOptions: text(row, 'kvt_fieldoptions'),
-      sequence: number(row, 'kvt_sequence'),
-      isRequired: number(row, 'kvt_isrequired'),
-      canDelete: number(row, 'kvt_candelete'),
-      canRename: number(row, 'kvt_canrename'),
-      dataParts: text(row, 'kvt_dataparts'),
-      sentence: text(row, 'kvt_sentence'),
-      detailOptions: text(row, 'kvt_detailoptions'),
-      prompt: text(row, 'kvt_fieldprompt'),
-    }));
-  } catch (error) {
-    log.warn('loadConfiguredFields failed', error);
-    return [];
-  }
+  const rows = await databaseService.executeSql(
+    `SELECT * FROM kvt_sectionfield WHERE kvt_section_id ${IN_ID_LIST}
+       AND ${isActiveRecordSql('kvt_sectionfield')} ORDER BY kvt_sequence, id`,
+    [idList(sectionIds)],
+  );
+  return rows.map((row) => ({
+    id: text(row, 'id') ?? '',
+    sectionId: text(row, 'kvt_section_id') ?? '',
+    name: text(row, 'kvt_name'),
+    fieldType: text(row, 'kvt_sectionfieldtype'),
+    fieldOptions: text(row, 'kvt_fieldoptions'),
+    sequence: number(row, 'kvt_sequence'),
+    isRequired: number(row, 'kvt_isrequired'),
+    canDelete: number(row, 'kvt_candelete'),
+    canRename: number(row, 'kvt_canrename'),
+    dataParts: text(row, 'kvt_dataparts'),
+    sentence: text(row, 'kvt_sentence'),
+    detailOptions: text(row, 'kvt_detailoptions'),
+    prompt: text(row, 'kvt_fieldprompt'),
+  }));
 }
 
 export async function loadTemplateSignatureRequirements(templateId: string): Promise<string | null> {

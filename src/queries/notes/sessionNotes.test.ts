@@ -162,6 +162,6 @@ describe('the note template of a session', () => {
     ]);
     expect((await loadConfiguredFields(['a'])).map(({ id }) => id)).toEqual(['a', 'b']);
     vi.spyOn(databaseService, 'executeSql').mockRejectedValue(new Error('closed'));
-    expect(await loadConfiguredFields(['a'])).toEqual([]);
+    await expect(loadConfiguredFields(['a'])).rejects.toThrow('closed');
   });
 });

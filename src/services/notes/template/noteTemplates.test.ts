@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { setUpClinicalDb } from '../../../../tests/support/database/clinicalDb';
 import { DIR_BUSINESS_UNIT_ID } from '../../../config/clinicalIds';
 import { SESSION_DATA_ITEMS } from '../../../config/sessionCodes';
+import { databaseService } from '../../../database/databaseService';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import type { FeatureFlag } from '../../../ground/flags/featureFlags';
 import type { ConfiguredFieldRow } from '../../../queries/notes/noteTemplates';
@@ -164,6 +165,14 @@ describe('the template of a session', () => {
     ]);
     expect(await loadConfiguredNoteTemplate(5, direct())).toBeNull();
     switchOn();
+    expect(await load()).toBeNull();
+  });
+
+  test('is none while its fields can not be read', async () => {
+    const read = databaseService.executeSql;
+    vi.spyOn(databaseService, 'executeSql').mockImplementation((sql, params) =>
+      sql.includes('FROM kvt_sectionfield') ? Promise.reject(new Error('timed out')) : read(sql, params),
+    );
     expect(await load()).toBeNull();
   });
 
