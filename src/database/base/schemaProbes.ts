@@ -1,14 +1,15 @@
-// Tells whether a table, an index or columns exist, over the connection that migrations and repairs use.
+// Tells whether a table or columns exist, over the connection that migrations and repairs use.
 
 import { asRows } from './resultSets';
 import type { ResultSetConnection, SqlValue } from './types';
 
-export function tableExists(connection: ResultSetConnection, table: string): Promise<boolean> {
-  return existsInSchema(connection, 'table', table);
-}
-
-export function indexExists(connection: ResultSetConnection, index: string): Promise<boolean> {
-  return existsInSchema(connection, 'index', index);
+export async function tableExists(connection: ResultSetConnection, table: string): Promise<boolean> {
+  const [row] = await selectRows<{ cnt: number }>(
+    connection,
+    "SELECT count(*) AS cnt FROM sqlite_master WHERE type='table' AND name=?",
+    [table],
+  );
+  return (row?.cnt ?? 0) > 0;
 }
 
 /** True only when the table exists and has every column, spelled exactly so. A failed look counts as false. */
@@ -35,12 +36,3 @@ export const selectRows = <Row>(
   sql: string,
   params: SqlValue[] = [],
 ): Promise<Row[]> => asRows(connection).executeSql<Row>(sql, params);
-
-async function existsInSchema(connection: ResultSetConnection, type: 'table' | 'index', name: string) {
-  const [row] = await selectRows<{ cnt: number }>(
-    connection,
-    `SELECT count(*) AS cnt FROM sqlite_master WHERE type='${type}' AND name=?`,
-    [name],
-  );
-  return (row?.cnt ?? 0) > 0;
-}

@@ -33,3 +33,14 @@ it('leaves a queued change as it is, but for its revision', async () => {
   await repair();
   expect(await queued()).toEqual([{ ...before, revision: 1 }]);
 });
+
+it.each([
+  ['its text', { readText: 'old' }, ['kvtemr_valuetext', 'msemr_comment']],
+  ['the whole row', undefined, null],
+])('sends %s with a queued change of another column', async (_, base, expected) => {
+  await db.queue.enqueueChange('msemr_observation', 'o', 'update', ['msemr_comment'], '{"id":"o"}');
+  await enqueueRepairedObservationUpdate(db.migrationConnection, 'o', 'tag', base);
+  const [change] = await db.queue.getPendingChanges();
+  expect(change).toMatchObject({ revision: 1, baseValues: '{"id":"o"}' });
+  expect(JSON.parse(change?.dirtyFields ?? 'null')).toEqual(expected);
+});

@@ -1,11 +1,16 @@
 // Queues an observation that a repair at open has changed. It runs on the repair's connection and on whatever
-// shape the queue table has by then; a change that waits already only rises in revision.
+// shape the queue table has by then; a change that waits already takes the repair along.
 
-import { hasColumns, indexExists, tableExists } from '../base/schemaProbes';
+import { hasColumns, tableExists } from '../base/schemaProbes';
 import type { ResultSetConnection } from '../base/types';
 import { pendingChangeId } from '../tables/pendingChangesTable';
 
 const QUEUE = '__pending_changes';
+const OF_RECORD = `tableName = 'msemr_observation' AND recordId = ?`;
+
+/** Of a change that names its columns; any other one sends the whole row. */
+const WITH_TEXT = `CASE WHEN json_valid(dirtyFields) THEN (SELECT json_group_array(value) FROM
+  (SELECT value FROM json_each(dirtyFields) UNION SELECT 'kvtemr_valuetext')) END`;
 
 export async function enqueueRepairedObservationUpdate(
   connection: ResultSetConnection,
@@ -29,23 +34,17 @@ export async function enqueueRepairedObservationUpdate(
     columns.push('dirtyFields', 'baseValues');
     values.push(JSON.stringify(['kvtemr_valuetext']), JSON.stringify({ kvtemr_valuetext: base.readText }));
   }
-  const insert = `INSERT INTO ${QUEUE} (${columns.join(', ')})`;
-  const placeholders = columns.map(() => '?').join(', ');
-  const hasRevision = await hasColumns(connection, QUEUE, ['revision']);
-  if (hasRevision && (await indexExists(connection, 'idx_pending_unique'))) {
-    await connection.executeSql(
-      `${insert} VALUES (${placeholders})
-       ON CONFLICT(tableName, recordId) DO UPDATE SET revision = revision + 1`,
-      values,
-    );
-    return;
+  const merged: string[] = [];
+  if (await hasColumns(connection, QUEUE, ['revision'])) merged.push('revision = revision + 1');
+  if (await hasColumns(connection, QUEUE, ['dirtyFields'])) {
+    merged.push(`dirtyFields = ${named ? WITH_TEXT : 'NULL'}`);
   }
-  const ofRecord = `tableName = 'msemr_observation' AND recordId = ?`;
+  if (merged.length > 0) {
+    await connection.executeSql(`UPDATE ${QUEUE} SET ${merged.join(', ')} WHERE ${OF_RECORD}`, [recordId]);
+  }
   await connection.executeSql(
-    `${insert} SELECT ${placeholders} WHERE NOT EXISTS (SELECT 1 FROM ${QUEUE} WHERE ${ofRecord})`,
+    `INSERT INTO ${QUEUE} (${columns.join(', ')}) SELECT ${columns.map(() => '?').join(', ')}
+     WHERE NOT EXISTS (SELECT 1 FROM ${QUEUE} WHERE ${OF_RECORD})`,
     [...values, recordId],
   );
-  if (hasRevision) {
-    await connection.executeSql(`UPDATE ${QUEUE} SET revision = revision + 1 WHERE ${ofRecord}`, [recordId]);
-  }
 }
