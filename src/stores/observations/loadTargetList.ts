@@ -45,6 +45,7 @@ export async function loadTargetsForSession(
     return;
   }
   const hasChanged = store.getState().encounterAssignmentId !== encounterAssignmentId;
+  const isRetry = !hasChanged && store.getState().error !== null;
   store.setState({
     isLoading: true,
     error: null,
@@ -89,7 +90,9 @@ export async function loadTargetsForSession(
     const gone =
       error instanceof AssignmentNotFoundError && (await probeAssignmentGone(encounterAssignmentId));
     if (!isLatest()) return;
-    if (gone) log.note(GONE_MESSAGES[gone], { encounterAssignmentId });
+    // The attempts that follow a failure say nothing new.
+    if (isRetry) log.debug('loadTargets failed again:', error);
+    else if (gone) log.note(GONE_MESSAGES[gone], { encounterAssignmentId });
     else log.error('loadTargets error:', error);
     store.setState({ ...NOT_LOADED, error: errorMessage(error, 'Could not load targets') });
   } finally {
