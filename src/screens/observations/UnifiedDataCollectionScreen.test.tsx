@@ -43,7 +43,8 @@ const METRICS = {
   insets: { top: 0, left: 0, right: 0, bottom: 0 },
 };
 
-async function open(target: string, params: Partial<DataCollectionParams> = {}) {
+/** `isOpenTwice`: as when another tab shows the target too. */
+async function open(target: string, params: Partial<DataCollectionParams> = {}, isOpenTwice = false) {
   const route: DataCollectionParams = {
     encounterAssignmentId: sessionId(),
     targetId: clinical.id(target),
@@ -52,11 +53,12 @@ async function open(target: string, params: Partial<DataCollectionParams> = {}) 
     isSessionOwner: true,
     ...params,
   };
+  const shown = { name: 'DataCollection', params: route };
   render(
     <SafeAreaProvider initialMetrics={METRICS}>
       <ToastProvider>
         <NavigationContainer
-          initialState={{ routes: [{ name: 'SessionDetails' }, { name: 'DataCollection', params: route }] }}
+          initialState={{ routes: [{ name: 'SessionDetails' }, ...(isOpenTwice ? [shown, shown] : [shown])] }}
         >
           <Stack.Navigator screenOptions={{ headerShown: false, animation: 'none' }}>
             <Stack.Screen name="SessionDetails">
@@ -113,6 +115,15 @@ describe('while the session runs', () => {
     expect(button('Trial 2, in-progress')).toBeTruthy();
     await press('Undo step 1');
     await waitFor(() => expect(button('Trial 2, empty')).toBeTruthy());
+  });
+
+  it('begins one new trial, also while another tab shows the same target', async () => {
+    await open('mia-steps', {}, true);
+    const [trial] = store().currentTrials;
+    for (const step of [1, 2, 3]) {
+      act(() => store().collectTaskAnalysisStep(clinical.id('mia-steps'), trial?.id ?? '', step, true));
+    }
+    expect(store().currentTrials.map(({ status }) => status)).toEqual(['in-progress', 'completed']);
   });
 
   it('asks before a trial in work is left by going back', async () => {

@@ -3,6 +3,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { animateNextLayout } from '../../../components/page/animateNextLayout';
+import type { TaskAnalysisTrial } from '../../../services/observations/TaskAnalysisTrial';
 import { isTaskAnalysis } from '../../../services/observations/targetRules';
 import { useDataCollectionStore } from '../../../stores/observations/useDataCollectionStore';
 import type { CollectionView } from '../frame/collectionView';
@@ -17,6 +18,9 @@ export interface TaskAnalysisTrials {
 
 /** The new trial is drawn closed before it opens, so that both moves are seen. */
 const EXPAND_DELAY_MS = 50;
+
+const takesAnswers = ({ status }: TaskAnalysisTrial): boolean =>
+  status === 'in-progress' || status === 'empty';
 
 export function useTaskAnalysisTrials(
   { target, isLiveMode, isEditMode }: CollectionView,
@@ -43,13 +47,17 @@ export function useTaskAnalysisTrials(
     !isLoading &&
     isTaskAnalysis(target) &&
     Boolean(target.taskAnalysisSteps?.length) &&
-    !trials.some(({ status }) => status === 'in-progress' || status === 'empty') &&
+    !trials.some(takesAnswers) &&
     !trialProgress(target, trials).isExpectedReached;
   const targetId = target?.id;
   useEffect(() => {
     if (!needsTrial || !targetId) return;
-    animateNextLayout();
-    useDataCollectionStore.getState().startNewTrial(targetId);
+    const { currentTrials, startNewTrial } = useDataCollectionStore.getState();
+    // Another tab may show the same target, and have begun the trial a moment ago.
+    if (!currentTrials.some(takesAnswers)) {
+      animateNextLayout();
+      startNewTrial(targetId);
+    }
     setTimeout(() => {
       const [started] = useDataCollectionStore.getState().currentTrials;
       if (started) expand(started.id);
