@@ -22,7 +22,6 @@ export async function run() {
   try {
     await signInWithPin(app, 'Ada Moss');
     const meter = await installPageMeter(page);
-    await page.getByTestId('pin-input').waitFor();
     const scripts = await scriptMegabytes(page);
     await page.getByTestId('pin-input').fill(PIN);
 
@@ -69,12 +68,14 @@ const countsOf = ({ renderCount, databaseRequests, longestBlockMs }: PageWork, s
   'longest block': `${Math.round(longestBlockMs)} ms`,
 });
 
+/** As of the frame that shows the PIN field: while it waits, the page fetches what comes next. */
 async function scriptMegabytes(page: Page): Promise<number> {
-  const bytes = await page.evaluate(() =>
-    (performance.getEntriesByType('resource') as PerformanceResourceTiming[])
+  const bytes = await page.evaluate(async () => {
+    while (!document.querySelector('[data-testid="pin-input"]')) await new Promise(requestAnimationFrame);
+    return (performance.getEntriesByType('resource') as PerformanceResourceTiming[])
       .filter(({ name: url }) => url.endsWith('.js'))
-      .reduce((sum, { decodedBodySize }) => sum + decodedBodySize, 0),
-  );
+      .reduce((sum, { decodedBodySize }) => sum + decodedBodySize, 0);
+  });
   return bytes / 1e6;
 }
 

@@ -5,8 +5,8 @@ import { logger } from '../../ground/logger/logger';
 import { EnvDiscoveryScreen } from '../../screens/shell/start/EnvDiscoveryScreen';
 import { StartupSplash } from '../../screens/shell/start/StartupSplash';
 import { useAuthStore } from '../../stores/auth/useAuthStore';
+import { landingScreens } from '../stacks/landingScreens';
 import { preloadScreens } from '../stacks/lazyScreen';
-import { LANDINGS } from './RootRoutes';
 
 const EMERGENCY_ESCAPE_MS = 90_000;
 
@@ -17,7 +17,7 @@ export function RootLoading() {
   const authenticating = useAuthStore((state) => state.authenticating);
   const loadingMessage = useAuthStore((state) => state.loadingMessage);
   const seconds = useSeconds();
-  useEffect(() => void preloadScreens(LANDINGS), []);
+  useEffect(() => void preloadScreens([landingScreens.Login]), []);
   if (discoveringEnvs) return <EnvDiscoveryScreen />;
   if (authenticating) return <EnvDiscoveryScreen message="Opening secure sign-in…" />;
   return <StartupSplash message={`${loadingMessage ?? 'Starting up...'} (${seconds}s)`} />;

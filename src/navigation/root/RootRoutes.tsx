@@ -1,23 +1,21 @@
 // The root stack: exactly one route at a time, with the screen that belongs to it.
 import { createStackNavigator, type StackNavigationOptions } from '@react-navigation/stack';
 import type { ReactNode } from 'react';
-import { Suspense } from 'react';
+import { Suspense, useEffect } from 'react';
 import { isE2eAnimationDisabled } from '../../config/e2eMode';
 import type { RootParams, RootRouteName, TabName } from '../../routes/routes';
 import { EnterPinScreen } from '../../screens/shell/start/EnterPinScreen';
 import { InitialSyncScreen } from '../../screens/shell/start/InitialSyncScreen';
+import { loadSyncEngine } from '../../services/sync/loadSyncEngine';
 import { useAuthStore } from '../../stores/auth/useAuthStore';
 import { AuthStack } from '../stacks/AuthStack';
 import { accountScreens } from '../stacks/accountScreens';
 import { landingScreens } from '../stacks/landingScreens';
-import { lazyScreen } from '../stacks/lazyScreen';
+import { lazyScreen, preloadScreens } from '../stacks/lazyScreen';
 
 const Stack = createStackNavigator<RootParams>();
 
 const MainTabs = lazyScreen(() => import('../tabs/MainTabs'), 'MainTabs');
-
-/** What mostly follows a wait of the app. */
-export const LANDINGS = [landingScreens.Login, MainTabs, landingScreens.HomeDashboard];
 
 const SCREENS: Readonly<Record<RootRouteName, () => ReactNode>> = {
   ForceUpdate: () => <accountScreens.ForceUpdate />,
@@ -37,6 +35,7 @@ const TRANSPARENT: StackNavigationOptions = { cardStyle: { backgroundColor: 'tra
 export function RootRoutes({ route }: { readonly route: RootRouteName }) {
   const needsRecovery = useAuthStore((state) => state.isAuthenticated && state.needsSecurityRecovery);
   const returnTab = useAuthStore((state) => state.envManagerReturnTab);
+  useEffect(preloadBehindTheGate, []);
   return (
     <Stack.Navigator
       screenOptions={{ headerShown: false }}
@@ -52,6 +51,16 @@ export function RootRoutes({ route }: { readonly route: RootRouteName }) {
       </Stack.Screen>
     </Stack.Navigator>
   );
+}
+
+/** While somebody signs in or types a PIN, which needs none of it, what comes next is fetched. */
+function preloadBehindTheGate(): () => void {
+  const handle = requestIdleCallback(async () => {
+    await preloadScreens([MainTabs, landingScreens.HomeDashboard]);
+    // The first sync tries again, and tells.
+    await loadSyncEngine().catch(() => undefined);
+  });
+  return () => cancelIdleCallback(handle);
 }
 
 function optionsFor(route: RootRouteName, needsRecovery: boolean): StackNavigationOptions {

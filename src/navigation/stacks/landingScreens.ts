@@ -1,4 +1,4 @@
-// The first screens of a person who is signed out, or in: they are fetched while the app decides which it is.
+// The first screens of a person who is signed out, or in: fetched before they are asked for.
 import { lazyScreen } from './lazyScreen';
 
 const loadLogin = () => import('../../screens/signIn/login/LoginScreen');

@@ -23,6 +23,7 @@ beforeEach(async () => {
   vi.resetModules();
   ({ syncService } = await import('./syncService'));
   (await import('./syncParts')).connectSync(syncStandIns);
+  await (await import('./loadSyncEngine')).loadSyncEngine();
   ({ databaseService } = await import('../../database/databaseService'));
   ({ emitSyncPhase } = await import('./cycle/syncPhases'));
   vi.spyOn(databaseService, 'isReady').mockReturnValue(true);

@@ -21,11 +21,8 @@ import { connectivityMonitor } from '../../http/connectivityMonitor';
 import { isForbiddenStatus } from '../../http/requestErrors';
 import type { ConnectivityTracker } from '../connectivity/ConnectivityTracker';
 import { lastPullRefusal } from '../cycle/pullRefusal';
-import {
-  type BackdatedPullProgress,
-  type BackdatedPullResult,
-  runBackdatedPull,
-} from '../pull/owed/runBackdatedPull';
+import { loadSyncEngine } from '../loadSyncEngine';
+import type { BackdatedPullProgress, BackdatedPullResult } from '../pull/owed/runBackdatedPull';
 import { repairAfterPull } from '../repair/repairAfterPull';
 import type { MutationPush } from '../scheduler/MutationPush';
 import type { SchedulerState } from '../scheduler/SchedulerState';
@@ -207,6 +204,7 @@ export class BackdatedSync {
     let failureCount: number | null = null;
     try {
       const { fromDateIso, tableCounts, completedTables, monthsOfData, monthsUpTo } = record.checkpoint;
+      const { runBackdatedPull } = await loadSyncEngine();
       const result = await runBackdatedPull(fromDateIso, tableCounts, signal, onProgress, {
         skipTables: [...(completedTables ?? [])],
         monthsOfData,

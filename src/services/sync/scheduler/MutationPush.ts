@@ -9,8 +9,8 @@ import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
 import { SlotIdentityMismatchError } from '../../auth/identity/identityErrors';
 import { authFailureLogTags } from '../../http/requestErrors';
 import type { ConnectivityTracker } from '../connectivity/ConnectivityTracker';
+import { loadedSyncEngine, loadSyncEngine, type SyncEngine } from '../loadSyncEngine';
 import { rowsHeldUntil } from '../push/rows/sentRows';
-import { startPush } from '../push/startPush';
 import type { SchedulerState } from './SchedulerState';
 
 export const PUSH_RETRY_DELAYS_MS = [15_000, 30_000, 60_000] as const;
@@ -104,8 +104,9 @@ export class MutationPush {
     this.disarm();
     const { epoch } = this;
     const canSend = this.connectivity.getIsReachable() || (await this.connectivity.canReachServer());
+    const engine = canSend ? (loadedSyncEngine() ?? (await loadOrWarn())) : null;
     if (epoch !== this.epoch) return;
-    const isComplete = canSend && (await pushQueue());
+    const isComplete = engine !== null && (await pushQueue(engine.startPush));
     if (epoch !== this.epoch) return;
     this.isPushing = false;
     if (this.isAnotherWanted && this.mayPush) {
@@ -160,8 +161,17 @@ export class MutationPush {
   }
 }
 
+async function loadOrWarn(): Promise<SyncEngine | null> {
+  try {
+    return await loadSyncEngine();
+  } catch (error) {
+    log.error('pushAfterMutation: the sync engine could not be loaded — changes remain queued', error);
+    return null;
+  }
+}
+
 /** True when nothing is left but parked changes; never rejects. */
-async function pushQueue(): Promise<boolean> {
+async function pushQueue(startPush: SyncEngine['startPush']): Promise<boolean> {
   log.info('pushAfterMutation called');
   try {
     const { total, pushed, parked } = await startPush(new AbortController().signal);

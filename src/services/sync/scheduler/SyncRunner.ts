@@ -14,11 +14,12 @@ import { type ConnectivityState, connectivityMonitor } from '../../http/connecti
 import type { ConnectivityTracker } from '../connectivity/ConnectivityTracker';
 import { setSyncTraceSpan } from '../cycle/syncTraceSpan';
 import { isClientInitialSyncRunning } from '../initial/runClientInitialSync';
+import { loadSyncEngine, type SyncEngine } from '../loadSyncEngine';
 import { retryHeldChangesNow } from '../push/order/pushLanes';
 import { cancelInFlightSync } from '../status/cancellation';
 import { runAfterSyncChores } from './afterSyncChores';
 import type { MutationPush } from './MutationPush';
-import { runReportedCycle, type SyncRunInfo } from './runReportedCycle';
+import type { SyncRunInfo } from './runReportedCycle';
 import type { SchedulerState } from './SchedulerState';
 import { type LockHold, STUCK_AFTER_MS } from './SyncLock';
 import { isRunningStatus } from './SyncStatus';
@@ -26,6 +27,11 @@ import { isRunningStatus } from './SyncStatus';
 const DATABASE_RETRY_MS = 5_000;
 
 const log = logger.child('SyncService');
+
+interface PreparedRun {
+  readonly queueDepth: number;
+  readonly runCycle: SyncEngine['runReportedCycle'];
+}
 
 export class SyncRunner {
   private databaseRetryTimer: ReturnType<typeof setTimeout> | null = null;
@@ -48,8 +54,8 @@ export class SyncRunner {
     if (!this.mayStart(reason)) return;
     const hold = lock.acquire();
     this.state.lastError = null;
-    const queueDepth = await this.prepare(hold);
-    if (queueDepth !== null) await this.run({ reason, sendsSupportCopy, queueDepth, hold });
+    const prepared = await this.prepare(hold);
+    if (prepared) await this.run({ reason, sendsSupportCopy, hold, ...prepared });
   }
 
   cancelDatabaseRetry(): void {
@@ -101,11 +107,12 @@ export class SyncRunner {
     }, DATABASE_RETRY_MS);
   }
 
-  /** Gives the length of the queue; null when the sync can't run after all. */
-  private async prepare(hold: LockHold): Promise<number | null> {
+  /** Gives what the run needs; null when it can't take place after all. */
+  private async prepare(hold: LockHold): Promise<PreparedRun | null> {
     const { lock } = this.state;
     const wasOnline = this.connectivity.getIsOnline();
     let link: ConnectivityState;
+    let runCycle: PreparedRun['runCycle'];
     try {
       link = await connectivityMonitor.read();
     } catch (error) {
@@ -120,6 +127,15 @@ export class SyncRunner {
       this.giveUp(hold, 'offline');
       return null;
     }
+    try {
+      runCycle = (await loadSyncEngine()).runReportedCycle;
+    } catch (error) {
+      log.error('the sync engine could not be loaded — releasing the lock', error);
+      if (!lock.isHeldBy(hold)) return null;
+      this.state.lastError = error;
+      this.giveUp(hold, 'error');
+      return null;
+    }
     const queueDepth = await traceQueue();
     if (!lock.isHeldBy(hold)) return null;
     if (wasOnline && !this.connectivity.getIsOnline()) {
@@ -127,11 +143,11 @@ export class SyncRunner {
       this.giveUp(hold, 'offline');
       return null;
     }
-    return queueDepth;
+    return { queueDepth, runCycle };
   }
 
   /** Nothing will push what waited for this sync: it goes by itself. */
-  private giveUp(hold: LockHold, status?: 'offline'): void {
+  private giveUp(hold: LockHold, status?: 'offline' | 'error'): void {
     this.state.lock.release(hold);
     if (status) this.state.feed.set(status);
     this.mutationPush.drainDeferred();
@@ -139,7 +155,10 @@ export class SyncRunner {
 
   // --- The run ----------------------------------------------------------------------------------------
 
-  private async run(request: Omit<SyncRunInfo, 'startedAt' | 'span'>): Promise<void> {
+  private async run({
+    runCycle,
+    ...request
+  }: PreparedRun & Omit<SyncRunInfo, 'startedAt' | 'span'>): Promise<void> {
     const { lock, feed } = this.state;
     const { reason, queueDepth, hold } = request;
     this.mutationPush.cancelTimer();
@@ -184,7 +203,7 @@ export class SyncRunner {
       if (isRunningStatus(feed.status)) feed.set('idle');
       this.mutationPush.drainDeferred();
     };
-    const run = runReportedCycle(this.state, this.connectivity, { ...request, startedAt, span }).then(
+    const run = runCycle(this.state, this.connectivity, { ...request, startedAt, span }).then(
       finish,
       (error) => {
         log.error('a sync run broke off outside its cycle', error);

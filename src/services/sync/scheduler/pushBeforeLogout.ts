@@ -9,8 +9,8 @@ import { settleWithin } from '../../../shared/time/waiting';
 import { authFailureLogTags } from '../../http/requestErrors';
 import { drainSyncConflictUploads } from '../conflict/syncConflictUploads';
 import { countUnsyncedWork } from '../countUnsyncedWork';
+import { loadSyncEngine } from '../loadSyncEngine';
 import { retryHeldChangesNow } from '../push/order/pushLanes';
-import { startPush } from '../push/startPush';
 import { cancelInFlightSync } from '../status/cancellation';
 import { syncParts } from '../syncParts';
 import type { SchedulerState } from './SchedulerState';
@@ -55,11 +55,13 @@ async function pushWithinLimit(state: SchedulerState): Promise<void> {
     log.note('pre-logout push exceeded 8s — aborting so it stops before DB teardown');
     controller.abort();
   }, PUSH_ABORT_MS);
-  const push = startPush(controller.signal).catch((error: unknown) => {
-    state.lastError ??= error;
-    const tags = error instanceof SyncCancelledError ? [BREADCRUMB_ONLY] : authFailureLogTags(error);
-    log.warn('pre-logout push failed, continuing logout', error, ...tags);
-  });
+  const push = loadSyncEngine()
+    .then(({ startPush }) => startPush(controller.signal))
+    .catch((error: unknown) => {
+      state.lastError ??= error;
+      const tags = error instanceof SyncCancelledError ? [BREADCRUMB_ONLY] : authFailureLogTags(error);
+      log.warn('pre-logout push failed, continuing logout', error, ...tags);
+    });
   await settleWithin(push, PUSH_BACKSTOP_MS);
   clearTimeout(timer);
   controller.abort();
