@@ -3,6 +3,7 @@
 //   const copies = deviceCopies(host);
 //   const copy = copies.take();
 //   copy.putBack();
+//   const moments = await copies.takeDuring(signOut);
 import { cpSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -15,13 +16,39 @@ export interface DeviceCopy {
   putBack(): void;
 }
 
-export function deviceCopies(host: InstalledHost): { take(): DeviceCopy } {
+export interface DeviceCopies {
+  take(): DeviceCopy;
+  /** One before each change of what the page stores. */
+  takeDuring(work: () => Promise<unknown>): Promise<DeviceCopy[]>;
+}
+
+export function deviceCopies(host: InstalledHost): DeviceCopies {
   const folder = mkdtempSync(join(tmpdir(), 'vima-device-'));
   afterAll(() => rmSync(folder, { recursive: true, force: true }));
   // Each test has a device of its own, on which a copy of an earlier one can be put, too.
   const databases = () => host.workerDb?.dbDir ?? '';
 
   return {
+    async takeDuring(work) {
+      const moments: DeviceCopy[] = [];
+      const { localStorage } = page;
+      const { setItem, removeItem } = localStorage;
+      localStorage.setItem = (key, value) => {
+        if (localStorage.getItem(key) !== value) moments.push(this.take());
+        setItem.call(localStorage, key, value);
+      };
+      localStorage.removeItem = (key) => {
+        if (localStorage.getItem(key) !== null) moments.push(this.take());
+        removeItem.call(localStorage, key);
+      };
+      try {
+        await work();
+      } finally {
+        Object.assign(localStorage, { setItem, removeItem });
+      }
+      return moments;
+    },
+
     take() {
       const { localStorage } = page;
       const keys = Array.from({ length: localStorage.length }, (_, index) => localStorage.key(index) ?? '');

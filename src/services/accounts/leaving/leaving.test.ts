@@ -1,12 +1,14 @@
 import { expect, it, vi } from 'vitest';
 import { installAccountDevice } from '../../../../tests/support/accountDevice';
 import { openAuthWindow } from '../../../../tests/support/authWindow';
+import { deviceCopies } from '../../../../tests/support/deviceCopies';
 import { holderOfToken } from '../../../../tests/support/holderOfToken';
 
 const CLINICIAN = 'clinician@practice.example';
 const SUPERVISOR = 'supervisor@practice.example';
 
-const { signIn, server, host, window } = await installAccountDevice(openAuthWindow, CLINICIAN);
+const { signIn, server, host, window, reopen } = await installAccountDevice(openAuthWindow, CLINICIAN);
+const copies = deviceCopies(host);
 
 const state = () => window.auth.getState();
 
@@ -62,6 +64,30 @@ it.each([
 
   await comeBack();
   expect(await window.count('__pending_changes')).toBe(1);
+});
+
+it.each([
+  ['everybody signs out', SIGN_OUT_OF_ALL],
+  ['the person signs out', SIGN_OUT],
+])('keeps what the server did not take wherever the app ends while %s', async (_case, leave) => {
+  await window.signInFirst('pin', '2468');
+  await window.settle();
+  server.control.addRule({ match: { path: '/record/*', method: 'PATCH' }, do: { status: 503 } });
+  host.uploads.answer = { ok: false, reason: 'network' };
+  await window.queueChange();
+  window.answers.push('Sign Out Anyway');
+  const moments = await copies.takeDuring(() => Promise.resolve(leave()).catch(() => undefined));
+  expect(moments.length).toBeGreaterThan(10);
+
+  for (const moment of moments.filter((_, index) => index % 4 === 0)) {
+    await window.close();
+    moment.putBack();
+    await reopen();
+    await state().initialize();
+    state().signInWithPasswordFromLock();
+    await comeBack();
+    expect(await window.count('__pending_changes')).toBe(1);
+  }
 });
 
 it.each([
