@@ -1,5 +1,5 @@
 // Decides for the gate that every write passes: a frozen account takes no write, one that is being frozen only those
-// already under way, and and a support session changes nothing but what a sync brings. The user is told, at most every few
+// already under way, and a support session changes nothing but what a sync brings. The user is told, at most every few
 // seconds.
 import { Alert } from 'react-native';
 import { getAccountKey } from '../../ground/environment/environments';
