@@ -88,6 +88,13 @@ it('sends nothing for a person that the device isn’t signed in as, nor without
   expect(deletions()).toBe(0);
 });
 
+it('doesn’t send a support engineer to sign in as the customer', async () => {
+  const { setSupportSessionState } = await import('../../../services/accounts/records/supportSession');
+  setSupportSessionState({ sessionId: 'support' });
+  expect(await run('clinician@practice.example')).toBe('blocked');
+  expect(window.alerts.at(-1)?.message).toBe(`This device is signed in as ${PERSON} for a support session.`);
+});
+
 it('removes nothing that isn’t provably the person’s', async () => {
   const { secureStorage } = await import('../../../ground/storage/secureStorage');
   await secureStorage.remove('discovered_envs_full');

@@ -10,6 +10,7 @@ import { logger } from '../../../ground/logger/logger';
 import { ask } from '../../../ground/platform/ask';
 import { accountKeyOfEntry, type DiscoveredAccount } from '../../../services/accounts/records/accountLists';
 import { parkedCountHoldsWork } from '../../../services/accounts/records/parkedPendingCounts';
+import { supportSessionId } from '../../../services/accounts/records/supportSession';
 import { normalizeEmail } from '../../../services/auth/identity/normalizeEmail';
 import { syncService } from '../../../services/sync/syncService';
 import type { AccountsActions } from '../../../stores/auth/AuthState';
@@ -47,7 +48,9 @@ export async function runAccountDeletion(
   if (named && named !== identity) {
     log.warn('runAccountDeletion: refusing — the live session is not the identity the screen named');
     return blocked(
-      `This device is currently signed in as ${identity}, not ${named}. Open Manage Environments and tap Switch back to ${named}, then try again.`,
+      supportSessionId()
+        ? `This device is signed in as ${identity} for a support session.`
+        : `This device is currently signed in as ${identity}, not ${named}. Open Manage Environments and tap Switch back to ${named}, then try again.`,
     );
   }
   const verdict = await checkUnsentChanges(identity);
