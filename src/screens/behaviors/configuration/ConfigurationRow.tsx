@@ -42,7 +42,7 @@ export function ConfigurationRow(props: ConfigurationRowProps) {
     <Touchable
       activeOpacity={0.6}
       accessibilityRole="button"
-      accessibilityLabel={props.accessibilityLabel ?? `${label}, ${value}`}
+      accessibilityLabel={props.accessibilityLabel ?? (value ? `${label}, ${value}` : label)}
       accessibilityHint={props.accessibilityHint}
       accessibilityState={{ disabled }}
       disabled={disabled}

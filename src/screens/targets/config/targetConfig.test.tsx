@@ -348,6 +348,7 @@ it('adds prompts from the library, orders and removes them', async () => {
   cleanup();
   renderRoute('PromptingWorkflowConfig', { targetId }, PromptingWorkflowConfigScreen);
   await screen.findByText('Prompts fade in this order: Mirror → Picture → Touch → Independent');
+  screen.getByRole('button', { name: 'Add from library' });
   // They are listed the other way round.
   await press('Remove Mirror');
   fireEvent.click(screen.getAllByRole('button', { name: 'Move down' })[0] as HTMLElement);
