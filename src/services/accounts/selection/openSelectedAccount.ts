@@ -8,6 +8,7 @@ import { logger } from '../../../ground/logger/logger';
 import { resetAllStores } from '../../../ground/platform/StoreResetRegistry';
 import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 import { secureStorage } from '../../../ground/storage/secureStorage';
+import { allowDesktopEnvHosts } from '../../auth/discovery/allowDesktopEnvHosts';
 import { databaseKeyService } from '../../auth/keys/databaseKeyService';
 import { initialSyncService } from '../../sync/initial/initialSyncService';
 import { accountParts } from '../accountParts';
@@ -97,6 +98,8 @@ async function activateAccount(selection: Selection): Promise<void> {
   await initialSyncService.migrateEnvKeyToAccountKey(env, ownerEmail).catch(() => undefined);
 
   const environment = plainEnvironment(env);
+  // A customer's, opened for support, stands on no list of this device.
+  await allowDesktopEnvHosts([environment]);
   const environmentKey = registerDiscoveredEnvironment(environment);
   selection.assertNotWiped();
   setActiveAccount(environmentKey, accountKey);

@@ -39,8 +39,10 @@ async function startSession(targetEmail: string) {
 it('opens the customer’s environment for the engineer, and leaves nothing of it at the end', async () => {
   const [own] = await window.addAccountsOf(ENGINEER);
   await window.open(own);
+  host.allowedHosts.clear();
   const { env, support } = await startSession(CLINICIAN);
   expect(window.state()).toMatchObject({ isAuthenticated: true, userEmail: CLINICIAN, error: null });
+  expect([...host.allowedHosts]).toContain(new URL(env.ostrelUrl).host);
   expect(await window.count('contact')).toBeGreaterThan(0);
   const customerKey = window.getAccountKey();
   expect(customerKey).not.toBe(own);
