@@ -141,19 +141,12 @@ export class PendingChangesQueue {
     recordIds: readonly string[],
     _readOptions?: object,
   ): Promise<Map<string, DirtyFields>> {
-    const found = new Map<string, DirtyFields>();
-    if (recordIds.length === 0) return found;
-    const collect = async (column: string, ids: Iterable<string>) => {
-      const rows = await this.db.executeSql<Pick<PendingChange, 'recordId' | 'dirtyFields'>>(
-        `SELECT recordId, dirtyFields FROM __pending_changes WHERE tableName = ? AND ${column} ${IN_ID_LIST}`,
-        [tableName, idList(ids)],
-      );
-      for (const row of rows) found.set(row.recordId, toDirtySet(row.dirtyFields));
-    };
-    await collect('recordId', recordIds);
-    const missing = new Set(recordIds.filter((id) => !found.has(id)).map((id) => id.toLowerCase()));
-    if (missing.size > 0) await collect('LOWER(recordId)', missing);
-    return found;
+    if (recordIds.length === 0) return new Map();
+    const rows = await this.db.executeSql<Pick<PendingChange, 'recordId' | 'dirtyFields'>>(
+      `SELECT recordId, dirtyFields FROM __pending_changes WHERE tableName = ? AND LOWER(recordId) ${IN_ID_LIST}`,
+      [tableName, idList(new Set(recordIds.map((id) => id.toLowerCase())))],
+    );
+    return new Map(rows.map((row) => [row.recordId, toDirtySet(row.dirtyFields)]));
   }
 
   captureConflictBase(tableName: string, recordId: string): Promise<string | null> {

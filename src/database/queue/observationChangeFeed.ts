@@ -1,5 +1,6 @@
 // Tells one listener of every queued change of collected data and of phase rules, and knows which target and session
 // such a row belongs to. It runs inside each queued change: it never fails and reads single rows only.
+import { IN_ID_LIST, idList } from '../base/idList';
 import type { PendingOperation, SqlRunner, SqlValue } from '../base/types';
 
 export interface DataChangeRow {
@@ -22,18 +23,18 @@ export type DataChangeListener = (event: DataChangeEvent) => void;
 const OF_OBSERVATION = `observation.kvt_target_id AS targetId, observation.kvt_encounterservice_id AS sessionId,
   observation.msemr_code_id AS code`;
 
-/** Reads what the row with the given id belongs to. */
+/** Reads what the rows with the given ids belong to. */
 const ROW_QUERIES: Readonly<Record<string, string>> = {
-  msemr_observation: `SELECT ${OF_OBSERVATION} FROM msemr_observation observation WHERE observation.id = ?`,
+  msemr_observation: `SELECT ${OF_OBSERVATION} FROM msemr_observation observation WHERE observation.id ${IN_ID_LIST}`,
   msemr_observationcomponent: `SELECT ${OF_OBSERVATION} FROM msemr_observationcomponent component
     JOIN msemr_observation observation ON observation.id = component.msemr_observation_id
-    WHERE component.id = ?`,
+    WHERE component.id ${IN_ID_LIST}`,
   kvt_goaltargetobservation: `SELECT ${OF_OBSERVATION} FROM kvt_goaltargetobservation answer
     JOIN msemr_observationcomponent component ON component.id = answer.kvt_observationcomponent_id
     JOIN msemr_observation observation ON observation.id = component.msemr_observation_id
-    WHERE answer.id = ?`,
+    WHERE answer.id ${IN_ID_LIST}`,
   kvt_phasechangecriteria: `SELECT kvt_target_id AS targetId, NULL AS sessionId, NULL AS code
-    FROM kvt_phasechangecriteria WHERE id = ?`,
+    FROM kvt_phasechangecriteria WHERE id ${IN_ID_LIST}`,
 };
 
 let listener: DataChangeListener | null = null;
@@ -72,10 +73,23 @@ export async function dataChangeRow(
   table: string,
   recordId: string,
 ): Promise<DataChangeRow | null> {
+  const [row] = await dataChangeRows(executor, table, [recordId]);
+  return row ?? null;
+}
+
+/** One for each row that is there. */
+export async function dataChangeRows(
+  executor: SqlRunner,
+  table: string,
+  recordIds: Iterable<string>,
+): Promise<DataChangeRow[]> {
   const query = ROW_QUERIES[table];
-  const [row] = query ? await executor.executeSql<DataChangeRow>(query, [recordId]) : [];
-  if (!row) return null;
-  return { targetId: row.targetId || null, sessionId: row.sessionId || null, code: row.code || null };
+  const rows = query ? await executor.executeSql<DataChangeRow>(query, [idList(recordIds)]) : [];
+  return rows.map(({ targetId, sessionId, code }) => ({
+    targetId: targetId || null,
+    sessionId: sessionId || null,
+    code: code || null,
+  }));
 }
 
 export async function findObservationSessionId(

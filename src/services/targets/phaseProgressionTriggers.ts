@@ -5,7 +5,8 @@ import { IN_ID_LIST, idInAnyCase, idList } from '../../database/base/idList';
 import { databaseService } from '../../database/databaseService';
 import {
   type DataChangeEvent,
-  dataChangeRow,
+  type DataChangeRow,
+  dataChangeRows,
   onDataChange,
 } from '../../database/queue/observationChangeFeed';
 import { isPhaseProgressionEnabled } from '../../ground/flags/combinedFlags';
@@ -85,7 +86,9 @@ async function evaluateBatch({ generation, changes, targets }: TriggerBatch): Pr
   try {
     const ended = (await Promise.all(targets)).flat();
     const changed: ChangedTarget[] = [];
-    for (const change of changes) changed.push(...(await findChangedTarget(change)));
+    for (const [table, rows] of await readChangedRows(changes)) {
+      for (const row of rows) changed.push(...(await findChangedTarget(table, row)));
+    }
     const idsOf = (isRuleSave: boolean) =>
       changed.filter((target) => target.isRuleSave === isRuleSave).map(({ targetId }) => targetId);
     const direct = new Set([...ended, ...idsOf(false)].map((id) => id.toLowerCase()));
@@ -121,15 +124,30 @@ async function readSessionTargets(sessionId: string): Promise<string[]> {
   }
 }
 
+/** What the changes of each table belong to, each once: the trials of one target all belong to the same. */
+async function readChangedRows(
+  changes: readonly DataChangeEvent[],
+): Promise<Map<string, Iterable<DataChangeRow>>> {
+  const rowsOf = new Map<string, Iterable<DataChangeRow>>();
+  for (const table of new Set(changes.map((change) => change.table))) {
+    const ofTable = changes.filter((change) => change.table === table);
+    const storedIds = new Set(
+      ofTable.filter(({ operation }) => operation !== 'delete').map(({ recordId }) => recordId),
+    );
+    const stored = storedIds.size > 0 ? await dataChangeRows(databaseService, table, storedIds) : [];
+    const rows = [...stored, ...ofTable.flatMap(({ deletedRow }) => deletedRow ?? [])];
+    rowsOf.set(table, new Map(rows.map((row) => [JSON.stringify(row), row])).values());
+  }
+  return rowsOf;
+}
+
 /** None for a change that can't meet a rule: other measures, and sessions that still run or are submitted. */
-async function findChangedTarget(change: DataChangeEvent): Promise<ChangedTarget[]> {
-  const row =
-    change.operation === 'delete'
-      ? change.deletedRow
-      : await dataChangeRow(databaseService, change.table, change.recordId);
-  if (!row?.targetId) return [];
-  const { targetId, sessionId, code } = row;
-  if (change.table === PHASE_CRITERIA_TABLE) {
+async function findChangedTarget(
+  table: string,
+  { targetId, sessionId, code }: DataChangeRow,
+): Promise<ChangedTarget[]> {
+  if (!targetId) return [];
+  if (table === PHASE_CRITERIA_TABLE) {
     return (await hasObservations(targetId)) ? [{ targetId, isRuleSave: true }] : [];
   }
   if (!code || !TRIGGER_CODES.has(code.toLowerCase())) return [];
