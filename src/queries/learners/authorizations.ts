@@ -5,7 +5,7 @@ import { CODE_SYSTEM_URLS } from '../../config/codeSystems';
 import { PATIENT_JOINS } from '../../database/base/sessionSqlFragments';
 import type { SqlRunner } from '../../database/base/types';
 import { databaseService } from '../../database/databaseService';
-import { idsEqual } from '../../shared/targets/measures';
+import { idsEqual } from '../../shared/ids/idsEqual';
 import { sqlQuote } from '../../shared/text/sqlText';
 import { sqlUtcDateTimeExpr, toLocalDateOnly } from '../../shared/time/dates';
 import { coversDaysSql, todayDateRange } from '../clinicalSql';

@@ -4,6 +4,7 @@ import type { SqlRow, SqlTransaction } from '../../database/base/types';
 import { databaseService } from '../../database/databaseService';
 import { isSubmittedSessionSql } from '../../database/repairs/observationRepairs';
 import { combineGuids } from '../../ground/ids/ids';
+import { idsEqual } from '../../shared/ids/idsEqual';
 import { FORMS, measureFormOfObservation } from '../../shared/measures/MEASURES';
 import {
   appendExclusionEvent,
@@ -12,7 +13,6 @@ import {
   RESTORED_OBSERVATION_STATUS,
   VALUE_TEXT_COLUMN,
 } from '../../shared/observations/observationNotes';
-import { idsEqual } from '../../shared/targets/measures';
 import { changeObservation } from '../changeObservation';
 import { queryParts } from '../queryParts';
 import { requireLoggedInUserId } from '../signedInUser';

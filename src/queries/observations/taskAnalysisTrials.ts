@@ -6,7 +6,7 @@ import { OBSERVATION_COMPONENT_STATUS_CODES } from '../../config/optionSets';
 import { TA_CHAINING_BACKWARD, TA_CHAINING_FORWARD, TA_NA_ID, TA_YES_ID } from '../../config/taskAnalysis';
 import { IN_ID_LIST, idList } from '../../database/base/idList';
 import { databaseService } from '../../database/databaseService';
-import { idsEqual } from '../../shared/targets/measures';
+import { idsEqual } from '../../shared/ids/idsEqual';
 import { sqlLowerIn, sqlQuote, withOptionSetCodes } from '../../shared/text/sqlText';
 import { STEP_MEASURE_CODE } from '../clinicalSql';
 import { notRefusedSql } from '../refusedRows';

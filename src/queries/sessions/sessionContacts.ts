@@ -3,7 +3,7 @@
 import { NON_BILLABLE_CONTACT_ID } from '../../config/clinicalIds';
 import { PATIENT_JOINS } from '../../database/base/sessionSqlFragments';
 import { databaseService } from '../../database/databaseService';
-import { idsEqual } from '../../shared/targets/measures';
+import { idsEqual } from '../../shared/ids/idsEqual';
 import { localDayRangeUtc, SQL_MAX_DATE_TIME, toIsoUtc, toSqlUtcDateTime } from '../../shared/time/dates';
 import {
   CARE_TEAM_PARTICIPANT_ACTIVE_SQL,

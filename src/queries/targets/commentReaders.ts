@@ -2,8 +2,8 @@
 
 import { databaseService } from '../../database/databaseService';
 import { COMMENT_DEVICE_RECEIPTS_TABLE, receiptNoteText } from '../../database/queue/commentDeviceReceipts';
+import { idsEqual } from '../../shared/ids/idsEqual';
 import { parseSeenByMarkers, type SeenByMarkers } from '../../shared/observations/observationNotes';
-import { idsEqual } from '../../shared/targets/measures';
 
 export interface DeviceReceipt {
   observationId: string;

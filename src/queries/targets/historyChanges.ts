@@ -8,8 +8,8 @@ import {
   TA_STEP_MOVE_BACK_CONCEPT_ID,
 } from '../../config/taskAnalysis';
 import { databaseService } from '../../database/databaseService';
+import { idsEqual } from '../../shared/ids/idsEqual';
 import { GOAL_STATUS_OPTIONS, goalStatusFromLifecycle } from '../../shared/targets/goalStatus';
-import { idsEqual } from '../../shared/targets/measures';
 import { sqlCaseMap, sqlQuote } from '../../shared/text/sqlText';
 import { sqlUtcDateTimeExpr } from '../../shared/time/dates';
 import { isActiveRecordSql, TARGET_STEP_COUNT_SQL } from '../clinicalSql';

@@ -16,7 +16,7 @@ import {
 import type { SqlRunner, SqlValue } from '../../database/base/types';
 import { databaseService } from '../../database/databaseService';
 import { combineGuidsStrict, generateId, generateIdFromValue } from '../../ground/ids/ids';
-import { idsEqual } from '../../shared/targets/measures';
+import { idsEqual } from '../../shared/ids/idsEqual';
 import type { OrderedPromptLevel } from '../../shared/targets/promptLevels';
 import { isTrueLike } from '../../shared/text/lenientBoolean';
 import { sqlLowerIn } from '../../shared/text/sqlText';

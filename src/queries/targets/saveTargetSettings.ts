@@ -12,7 +12,7 @@ import {
 import type { SqlRow, SqlValue } from '../../database/base/types';
 import { combineGuidsStrict } from '../../ground/ids/ids';
 import { mergeEditedIds, mergeEditedText } from '../../shared/edits/mergeEdit';
-import { idsEqual } from '../../shared/targets/measures';
+import { idsEqual } from '../../shared/ids/idsEqual';
 import { isoToSqlDateTime } from '../../shared/time/dates';
 import { CONSECUTIVE_SESSIONS_MEASURE_CODE, formOfMeasureConceptSql } from '../clinicalSql';
 import {

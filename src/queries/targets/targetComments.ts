@@ -11,6 +11,7 @@ import {
 } from '../../database/queue/commentDeviceReceipts';
 import { isSubmittedSessionSql } from '../../database/repairs/observationRepairs';
 import { logger } from '../../ground/logger/logger';
+import { idsEqual } from '../../shared/ids/idsEqual';
 import {
   includeInNarrativeSqlTest,
   isSeenCurrentForSession,
@@ -19,7 +20,6 @@ import {
   type SeenByMarkers,
   VALUE_TEXT_COLUMN,
 } from '../../shared/observations/observationNotes';
-import { idsEqual } from '../../shared/targets/measures';
 import { sqlLowerIn } from '../../shared/text/sqlText';
 import { parseDateMs, sqlNormalizedDateTimeExpr } from '../../shared/time/dates';
 import { changeObservation } from '../changeObservation';

@@ -10,9 +10,9 @@ import {
 import { IN_ID_LIST, idList } from '../../database/base/idList';
 import type { SqlValue } from '../../database/base/types';
 import { databaseService } from '../../database/databaseService';
+import { idsEqual } from '../../shared/ids/idsEqual';
 import { unitOfCode } from '../../shared/measures/MEASURES';
 import type { MeasureUnit } from '../../shared/measures/Measure';
-import { idsEqual } from '../../shared/targets/measures';
 import { isTrueLike } from '../../shared/text/lenientBoolean';
 import {
   CONSECUTIVE_SESSIONS_MEASURE_CODE,

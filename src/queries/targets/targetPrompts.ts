@@ -8,7 +8,7 @@ import { IN_ID_LIST, idInAnyCase } from '../../database/base/idList';
 import type { SqlRunner } from '../../database/base/types';
 import { databaseService } from '../../database/databaseService';
 import { generateId } from '../../ground/ids/ids';
-import { idsEqual } from '../../shared/targets/measures';
+import { idsEqual } from '../../shared/ids/idsEqual';
 import { type OrderedPromptLevel, orderPromptLevels } from '../../shared/targets/promptLevels';
 import { sqlUtcDateTimeExpr } from '../../shared/time/dates';
 import { changeAndSend, insertRow, type QueuedWriter, updateRow } from '../queuedWrites';

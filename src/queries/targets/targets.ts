@@ -4,7 +4,7 @@ import { DELETED_PROMPT_LEVEL_SEQUENCE, PROMPT_LEVEL_RESPONSE_TYPE_ID } from '..
 import type { SqlRow } from '../../database/base/types';
 import type { TableColumn } from '../../database/tables/schema/TABLES';
 import { generateId } from '../../ground/ids/ids';
-import { idsEqual } from '../../shared/targets/measures';
+import { idsEqual } from '../../shared/ids/idsEqual';
 import { PROMPT_FADING_ACROSS_SESSIONS_ID } from '../../shared/targets/promptLevels';
 import { isoToSqlDateTime, sqlUtcDateTimeExpr } from '../../shared/time/dates';
 import { isPlanIntentSql } from '../clinicalSql';

@@ -20,9 +20,9 @@ import { changeAndSend, type QueuedWriter } from '../../queries/queuedWrites';
 import { ratePeriodCode } from '../../queries/sessions/sessionTargets';
 import { requireLoggedInUserId } from '../../queries/signedInUser';
 import { insertTarget } from '../../queries/targets/insertTarget';
+import { idsEqual } from '../../shared/ids/idsEqual';
 import { FORMS } from '../../shared/measures/MEASURES';
 import type { FormOfMeasure, MeasureForm } from '../../shared/measures/Measure';
-import { idsEqual } from '../../shared/targets/measures';
 import { isTrueLike } from '../../shared/text/lenientBoolean';
 
 export interface NewBehaviorObjective {

@@ -11,7 +11,7 @@ import {
 } from '../../queries/learners/learnerDayActivity';
 import { requireLoggedInUserId } from '../../queries/signedInUser';
 import { loadTargetHistoryItems } from '../../queries/targets/targetHistory';
-import { idsEqual } from '../../shared/targets/measures';
+import { idsEqual } from '../../shared/ids/idsEqual';
 import { localDayRangeUtc, parseUtcMs, toLocalDateOnly } from '../../shared/time/dates';
 
 export interface AutoPopulatedItem {

@@ -8,7 +8,7 @@ import {
   RAW_LIFECYCLE_STATUS,
 } from '../../config/clinicalIds';
 import { LIFECYCLE_STATUS_OPTIONS } from '../../config/optionSets';
-import { idsEqual } from '../../shared/targets/measures';
+import { idsEqual } from '../../shared/ids/idsEqual';
 import { optionLabel, type StoredOption } from '../../shared/text/optionLabels';
 import { isAbcObservationMeasure } from './abcMeasureRules';
 import { isTarget, type SessionListItem, type TargetListItem } from './TargetListItem';

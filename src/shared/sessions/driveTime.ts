@@ -1,6 +1,6 @@
 // Drive time: sessions that record the drive between learners, with its two ends and its miles. Such a session is told
 // by the procedure that pays for it.
-import { idsEqual } from '../targets/measures';
+import { idsEqual } from '../ids/idsEqual';
 
 export const DRIVE_TIME_PROCEDURE_CODE_ID = 'a7fa2123-6c0c-4339-b1ac-50fddc68eace';
 

@@ -11,7 +11,7 @@ import {
   MAINTENANCE_DTT_OBSERVATION_CATEGORY_ID,
   RAW_LIFECYCLE_STATUS,
 } from '../../config/clinicalIds';
-import { idsEqual } from './measures';
+import { idsEqual } from '../ids/idsEqual';
 
 /** The statuses that a user can choose. */
 export type ChosenGoalStatus =

@@ -1,6 +1,6 @@
 // The order of a target's prompt levels: for display, for data entry, and for the level to fade to next.
 
-import { idsEqual } from './measures';
+import { idsEqual } from '../ids/idsEqual';
 
 /** Detail codes of a target's prompt-fading measure. */
 export const PROMPT_FADING_ACROSS_SESSIONS_ID = 'a61bec2e-b52c-445b-bfee-183d5714a2fa';

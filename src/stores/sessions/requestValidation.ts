@@ -11,7 +11,7 @@ import {
 } from '../../services/sessions/status/validationRearms';
 import { onlineValidationStatusService } from '../../services/sessions/validation/OnlineValidationStatusService';
 import { syncService } from '../../services/sync/syncService';
-import { idsEqual } from '../../shared/targets/measures';
+import { idsEqual } from '../../shared/ids/idsEqual';
 import { useAuthStore } from '../auth/useAuthStore';
 import type { Session } from './SessionsState';
 

@@ -3,7 +3,7 @@ import { NumberStepper } from '../../../components/fields/NumberStepper';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { LockIcon } from '../../../components/icons/LockIcon';
 import { FORMS } from '../../../shared/measures/MEASURES';
-import { formOfMeasureLabel } from '../../../shared/targets/measures';
+import { formOfMeasureLabel } from '../../../shared/targets/measureRules';
 import { DurationPickerField } from '../../targets/config/pickers/DurationPickerField';
 import { OptionPickerField } from '../../targets/config/pickers/OptionPickerField';
 import { ConfigurationRow } from './ConfigurationRow';

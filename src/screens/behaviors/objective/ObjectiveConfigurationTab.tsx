@@ -11,7 +11,7 @@ import { useReadableColumnStyle } from '../../../components/page/layoutHooks';
 import { CARD_AREA_STYLE } from '../../../ground/theme/layoutConstants';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
 import { FORMS } from '../../../shared/measures/MEASURES';
-import { formOfMeasureLabel } from '../../../shared/targets/measures';
+import { formOfMeasureLabel } from '../../../shared/targets/measureRules';
 import { durationTypeLabel, formatDuration } from '../../../shared/time/durations';
 import type { ShownConfiguration } from './useObjective';
 import type { ObjectiveScreen } from './useObjectiveScreen';

@@ -14,7 +14,7 @@ import { markCommentSeen } from '../../../queries/targets/targetComments';
 import { hasAbcObservations, loadBehaviorHistoryItems } from '../../../queries/targets/targetHistory';
 import type { StudentsParams } from '../../../routes/routes';
 import { subscribeDataPointReverts } from '../../../services/sync/status/syncNotices';
-import { idsEqual } from '../../../shared/targets/measures';
+import { idsEqual } from '../../../shared/ids/idsEqual';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { useNewestRun } from '../../carePlan/useNewestRun';
 

@@ -10,7 +10,7 @@ import { useCopyMenu } from '../../../components/toasts/CopyMenuProvider';
 import { lightTheme, typography } from '../../../ground/theme/themeTokens';
 import type { GoalTarget } from '../../../queries/carePlan/carePlanGoals';
 import { goalStatusColor } from '../../../shared/targets/goalStatusBadge';
-import { formOfMeasureLabel } from '../../../shared/targets/measures';
+import { formOfMeasureLabel } from '../../../shared/targets/measureRules';
 import { cardRowStyle } from '../cardRows';
 
 export interface GoalTargetRowProps {

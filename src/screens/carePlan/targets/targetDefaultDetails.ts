@@ -1,6 +1,6 @@
 import type { TargetConfig } from '../../../queries/targets/targetConfig';
 import type { PhaseRule } from '../../../services/targets/phases/phaseRules';
-import { formOfMeasureLabel } from '../../../shared/targets/measures';
+import { formOfMeasureLabel } from '../../../shared/targets/measureRules';
 import { durationTypeLabel, formatDuration } from '../../../shared/time/durations';
 import { consecutiveBasisLabel } from '../../observations/rules/phaseProgressionRules';
 import type { TargetListItem } from './targetListItems';

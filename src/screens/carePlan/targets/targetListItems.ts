@@ -1,7 +1,7 @@
 // The rows of a goal's target list: the clinician's own library targets, and the learner's targets that stem from the same
 // goal.
 import type { PatientTarget, UserTargetDefinition } from '../../../queries/targets/targetDefinitions';
-import { idsEqual } from '../../../shared/targets/measures';
+import { idsEqual } from '../../../shared/ids/idsEqual';
 
 export interface TargetListItem {
   /** A library target, or the learner's target where the clinician has no library target for it. */

@@ -2,7 +2,7 @@
 
 import { generateId } from '../../../ground/ids/ids';
 import type { CareTeamNote } from '../../../queries/learners/careTeamNotes';
-import { idsEqual } from '../../../shared/targets/measures';
+import { idsEqual } from '../../../shared/ids/idsEqual';
 
 export interface GuidanceDraft {
   /** Null for a new note. */

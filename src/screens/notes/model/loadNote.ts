@@ -23,7 +23,7 @@ import {
   readIsDirClient,
   usesDirAssessmentNote,
 } from '../../../services/notes/template/usesDirAssessmentNote';
-import { idsEqual } from '../../../shared/targets/measures';
+import { idsEqual } from '../../../shared/ids/idsEqual';
 import { attachDayActivity, buildChecklist } from '../checklist/buildChecklist';
 import { decideNoteView, type NoteInputs, templateTypeOf } from './decideNoteView';
 import { moveOlderAnswers } from './moveOlderAnswers';

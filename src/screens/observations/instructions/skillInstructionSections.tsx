@@ -2,7 +2,7 @@
 import type { ReactNode } from 'react';
 import type { TargetListItem } from '../../../services/observations/TargetListItem';
 import { measureOf } from '../../../shared/measures/MEASURES';
-import { normalizeStepList } from '../../../shared/targets/measures';
+import { normalizeStepList } from '../../../shared/targets/measureRules';
 import { formatDuration } from '../../../shared/time/durations';
 import { InstructionCard, type KeyValue, KeyValueCard } from './InstructionCard';
 import { MasteryCountRow } from './MasteryCountRow';

@@ -5,7 +5,7 @@ import type { ThemePalette } from '../../../ground/theme/themeTokens';
 import type { TaStepResult } from '../../../services/observations/scores';
 import type { CollectionPromptLevel } from '../../../services/observations/TargetListItem';
 import type { TaskAnalysisStepAnswer } from '../../../services/observations/TaskAnalysisTrial';
-import { idsEqual } from '../../../shared/targets/measures';
+import { idsEqual } from '../../../shared/ids/idsEqual';
 
 export interface StepResultDisplay {
   readonly text: string;

@@ -7,7 +7,7 @@ import { logger } from '../../../ground/logger/logger';
 import type { ActivityReportGoal, ActivityReportScope } from '../../../queries/observations/activityReport';
 import type { HistoryItem } from '../../../queries/targets/historyItem';
 import { loadTargetHistoryItems } from '../../../queries/targets/targetHistory';
-import { idsEqual } from '../../../shared/targets/measures';
+import { idsEqual } from '../../../shared/ids/idsEqual';
 import { filterHistoryToRange } from './filterHistoryToRange';
 
 export interface ChartHistories {

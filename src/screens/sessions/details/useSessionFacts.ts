@@ -16,8 +16,8 @@ import {
   isSessionEditable,
   resolveDisplayStatus,
 } from '../../../services/sessions/status/sessionStatusRules';
+import { idsEqual } from '../../../shared/ids/idsEqual';
 import type { SessionStatus } from '../../../shared/sessions/sessionStatusTypes';
-import { idsEqual } from '../../../shared/targets/measures';
 import { parseDateMs } from '../../../shared/time/dates';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { useReadValue } from './useReadValue';

@@ -14,7 +14,7 @@ import { isDesktopLikePlatform } from '../../../components/page/platformChecks';
 import { EDGE_TO_EDGE } from '../../../ground/theme/edgeToEdge';
 import { borderRadius, spacing, typography } from '../../../ground/theme/themeTokens';
 import type { SessionsParams } from '../../../routes/routes';
-import { formOfMeasureLabel } from '../../../shared/targets/measures';
+import { formOfMeasureLabel } from '../../../shared/targets/measureRules';
 import { type PaperDataRow, usePaperData } from './usePaperData';
 
 export function PaperDataScreen() {

@@ -10,7 +10,7 @@ import type { HistoryItem } from '../../../queries/targets/historyItem';
 import { insertTargetComment, updateTargetComment } from '../../../queries/targets/saveTargetComment';
 import { loadTargetHistoryItems } from '../../../queries/targets/targetHistory';
 import type { StudentsParams } from '../../../routes/routes';
-import { idsEqual } from '../../../shared/targets/measures';
+import { idsEqual } from '../../../shared/ids/idsEqual';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { ConfigurationRow } from '../../behaviors/configuration/ConfigurationRow';
 import { EditScreen } from '../config/EditScreen';

@@ -17,7 +17,7 @@ import {
 import { loadStepsForTargets } from '../../../queries/targets/targetDetails';
 import { FORMS } from '../../../shared/measures/MEASURES';
 import { goalStatusFromAchievement } from '../../../shared/targets/goalStatus';
-import { isMinimumTrialKind } from '../../../shared/targets/measures';
+import { isMinimumTrialKind } from '../../../shared/targets/measureRules';
 import { toSqlComparableDateTime } from '../../../shared/time/dates';
 import { isAbcObservationMeasure } from '../../observations/abcMeasureRules';
 import type { CategorizedInsight, InsightCategory } from './CategorizedInsight';

@@ -8,7 +8,7 @@ import {
 import { IN_ID_LIST, idList } from '../../../database/base/idList';
 import { databaseService } from '../../../database/databaseService';
 import { logger } from '../../../ground/logger/logger';
-import { idsEqual } from '../../../shared/targets/measures';
+import { idsEqual } from '../../../shared/ids/idsEqual';
 import {
   mergeActivePromptLevel,
   orderPromptLevels,

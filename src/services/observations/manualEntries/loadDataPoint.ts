@@ -7,6 +7,7 @@ import { isExcludedStatus } from '../../../queries/observations/exclusionStatus'
 import type { TaskAnalysisTrialRow } from '../../../queries/observations/observations';
 import { recordedAtSql } from '../../../queries/observations/recordedAtSql';
 import { scoredQuantitySql } from '../../../queries/observations/scoredQuantitySql';
+import { idsEqual } from '../../../shared/ids/idsEqual';
 import type { EntryKind } from '../../../shared/measures/entries';
 import { measureOf } from '../../../shared/measures/MEASURES';
 import {
@@ -14,7 +15,6 @@ import {
   parseObservationNote,
   VALUE_TEXT_COLUMN,
 } from '../../../shared/observations/observationNotes';
-import { idsEqual } from '../../../shared/targets/measures';
 import { optionLabel } from '../../../shared/text/optionLabels';
 import { dateOfDayEntry } from '../../../shared/time/localCalendarDay';
 import type { ObservationComponent } from '../scores';

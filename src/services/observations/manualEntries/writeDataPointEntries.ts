@@ -9,8 +9,8 @@ import {
   type RowFields,
   updateFields,
 } from '../../../queries/queuedWrites';
+import { idsEqual } from '../../../shared/ids/idsEqual';
 import { measureOf } from '../../../shared/measures/MEASURES';
-import { idsEqual } from '../../../shared/targets/measures';
 import { insertEntry } from '../persistence/summaryObservation';
 import { componentStatusCode, stepConceptIdOf } from '../persistence/taskAnalysisWrites';
 import type { TargetListItem } from '../TargetListItem';

@@ -5,7 +5,7 @@ import { IN_ID_LIST, idList } from '../../../database/base/idList';
 import { databaseService } from '../../../database/databaseService';
 import { inTransaction } from '../../../queries/queuedWrites';
 import { signedInUserId } from '../../../queries/signedInUser';
-import { idsEqual } from '../../../shared/targets/measures';
+import { idsEqual } from '../../../shared/ids/idsEqual';
 import { splitEntryId } from './splitSum';
 import { deleteEntry } from './undoObservation';
 

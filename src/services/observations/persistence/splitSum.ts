@@ -4,9 +4,9 @@
 
 import { nameBasedGuid } from '../../../ground/ids/nameBasedGuid';
 import type { QueuedWriter } from '../../../queries/queuedWrites';
+import { idsEqual } from '../../../shared/ids/idsEqual';
 import type { StoredSum } from '../../../shared/measures/entries';
 import { measureOf } from '../../../shared/measures/MEASURES';
-import { idsEqual } from '../../../shared/targets/measures';
 import type { MeasuredTarget } from '../TargetListItem';
 import { insertEntry } from './summaryObservation';
 

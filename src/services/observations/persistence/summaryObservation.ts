@@ -12,9 +12,9 @@ import { keepExcludedStatusSql } from '../../../queries/observations/exclusionSt
 import { requirePerformerId } from '../../../queries/observations/observations';
 import { deleteRow, type QueuedWriter, type RowFields, updateFields } from '../../../queries/queuedWrites';
 import { getAssignmentById } from '../../../queries/sessions/sessions';
+import { idsEqual } from '../../../shared/ids/idsEqual';
 import type { SummaryStatus } from '../../../shared/measures/Measure';
 import { observationNoteText, VALUE_TEXT_COLUMN } from '../../../shared/observations/observationNotes';
-import { idsEqual } from '../../../shared/targets/measures';
 import { localDayStartMs, parseUtcMs, toIsoUtc } from '../../../shared/time/dates';
 
 /** Whose data they are, and who records them. */

@@ -3,9 +3,9 @@ import { DELETED_PROMPT_LEVEL_SEQUENCE, DTT_YES_ID } from '../../../config/clini
 import { IN_ID_LIST, idList } from '../../../database/base/idList';
 import { databaseService } from '../../../database/databaseService';
 import { getObservationsForTarget, type TargetDataPoint } from '../../../queries/observations/observations';
+import { idsEqual } from '../../../shared/ids/idsEqual';
 import { MEASURES } from '../../../shared/measures/MEASURES';
 import type { Measure } from '../../../shared/measures/Measure';
-import { idsEqual } from '../../../shared/targets/measures';
 import { isTrueLike } from '../../../shared/text/lenientBoolean';
 import type { ObservationComponent } from '../scores';
 import type { CollectionPromptLevel, TargetListItem } from '../TargetListItem';

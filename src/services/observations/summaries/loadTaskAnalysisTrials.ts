@@ -10,8 +10,8 @@ import {
   type StepAnswerRow,
   type TaskAnalysisTrialRow,
 } from '../../../queries/observations/observations';
+import { idsEqual } from '../../../shared/ids/idsEqual';
 import { percentScore } from '../../../shared/measures/entries';
-import { idsEqual } from '../../../shared/targets/measures';
 import { optionLabel } from '../../../shared/text/optionLabels';
 import { countStepResults, type ObservationComponent, type TaTrialStatus } from '../scores';
 import type { TargetListItem, TaskAnalysisStep } from '../TargetListItem';

@@ -4,7 +4,7 @@ import {
   ACHIEVEMENT_STATUS_SUSTAINING_ID,
   RAW_LIFECYCLE_STATUS,
 } from '../../../config/clinicalIds';
-import { idsEqual } from '../../../shared/targets/measures';
+import { idsEqual } from '../../../shared/ids/idsEqual';
 
 export type PaperDataStatus = keyof typeof STATUSES;
 

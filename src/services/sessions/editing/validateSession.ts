@@ -1,7 +1,7 @@
 // What keeps the scheduling form from being saved, in the words that it shows.
 import { format, isSameDay, isSameWeek, startOfDay } from 'date-fns';
 import { LONG_DATE_FORMAT } from '../../../config/constants';
-import { idsEqual } from '../../../shared/targets/measures';
+import { idsEqual } from '../../../shared/ids/idsEqual';
 import { formatDateKey } from '../../../shared/time/calendarDates';
 import { localDayStartMs } from '../../../shared/time/dates';
 import { sessionTimesProblem, wholeMinutesBetween } from './sessionTimes';

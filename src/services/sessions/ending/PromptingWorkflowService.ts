@@ -6,7 +6,7 @@ import { logger } from '../../../ground/logger/logger';
 import { notExcludedSql } from '../../../queries/observations/exclusionStatus';
 import { isCorrectTrialSql } from '../../../queries/observations/trialSql';
 import { findPromptLevelInForce, setActivePromptLevel } from '../../../queries/targets/targetPrompts';
-import { idsEqual } from '../../../shared/targets/measures';
+import { idsEqual } from '../../../shared/ids/idsEqual';
 import { sqlNormalizedDateTimeExpr, toSqlComparableDateTime } from '../../../shared/time/dates';
 
 export interface FadingPromptLevel {

@@ -13,7 +13,7 @@ import { logger } from '../../../ground/logger/logger';
 import { targetDetailSql } from '../../../queries/clinicalSql';
 import { listPromptLevelsForTarget } from '../../../queries/targets/promptingWorkflow';
 import { findPromptLevelInForce } from '../../../queries/targets/targetPrompts';
-import { idsEqual } from '../../../shared/targets/measures';
+import { idsEqual } from '../../../shared/ids/idsEqual';
 import { inFadingOrder, PROMPT_FADING_ACROSS_SESSIONS_ID } from '../../../shared/targets/promptLevels';
 import { isTrueLike } from '../../../shared/text/lenientBoolean';
 import {

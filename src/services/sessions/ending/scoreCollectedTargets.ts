@@ -2,9 +2,9 @@
 import { databaseService } from '../../../database/databaseService';
 import { combineGuids } from '../../../ground/ids/ids';
 import { hasObservationStatusSql } from '../../../queries/clinicalSql';
+import { idsEqual } from '../../../shared/ids/idsEqual';
 import { FORMS, measureFormOfObservation } from '../../../shared/measures/MEASURES';
 import type { MeasureForm } from '../../../shared/measures/Measure';
-import { idsEqual } from '../../../shared/targets/measures';
 import { observationUpdateCommands } from '../../observations/observationUpdateCommands';
 import { SCORE_TARGETS } from '../../observations/scoreTargets';
 

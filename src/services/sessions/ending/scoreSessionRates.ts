@@ -5,7 +5,7 @@ import { SESSION_STATUS_CODES } from '../../../config/optionSets';
 import { databaseService } from '../../../database/databaseService';
 import { combineGuids } from '../../../ground/ids/ids';
 import { logger } from '../../../ground/logger/logger';
-import { idsEqual } from '../../../shared/targets/measures';
+import { idsEqual } from '../../../shared/ids/idsEqual';
 import { isTrueLike } from '../../../shared/text/lenientBoolean';
 import { sqlLowerIn, withOptionSetCodes } from '../../../shared/text/sqlText';
 import { observationUpdateCommands } from '../../observations/observationUpdateCommands';

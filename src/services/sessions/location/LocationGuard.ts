@@ -3,7 +3,7 @@
 import { databaseService } from '../../../database/databaseService';
 import { logger } from '../../../ground/logger/logger';
 import { locationExists } from '../../../queries/learners/locations';
-import { idsEqual } from '../../../shared/targets/measures';
+import { idsEqual } from '../../../shared/ids/idsEqual';
 import { isReferencedRowHeld } from '../../sync/push/rows/dropUnheldLookups';
 
 const log = logger.child('LocationGuard');

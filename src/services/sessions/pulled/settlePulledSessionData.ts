@@ -11,7 +11,7 @@ import { holdsValueSql } from '../../../queries/clinicalSql';
 import { deleteRow, inTransaction, type QueuedWriter } from '../../../queries/queuedWrites';
 import { signedInUserId } from '../../../queries/signedInUser';
 import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
-import { idsEqual } from '../../../shared/targets/measures';
+import { idsEqual } from '../../../shared/ids/idsEqual';
 import { sqlLowerIn, withOptionSetCodes } from '../../../shared/text/sqlText';
 import { sqlNormalizedDateTimeExpr } from '../../../shared/time/dates';
 import { mayWrite } from '../../accounts/records/whoIsHere';

@@ -3,7 +3,7 @@ import type { SqlExecutor } from '../../../database/base/types';
 import { sessionLeftHereKey } from '../../../database/tables/InProgressAdoption';
 import { IN_PROGRESS_SESSION, LocalVariables } from '../../../database/tables/localVariables';
 import { logger } from '../../../ground/logger/logger';
-import { idsEqual } from '../../../shared/targets/measures';
+import { idsEqual } from '../../../shared/ids/idsEqual';
 import { type StoredOption, toAssignmentStatusName } from '../../../shared/text/optionLabels';
 import { formatDateKey } from '../../../shared/time/calendarDates';
 import { toLocalDateOnly } from '../../../shared/time/dates';

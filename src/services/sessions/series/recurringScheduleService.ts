@@ -3,7 +3,7 @@
 import axios, { type AxiosRequestConfig } from 'axios';
 import { getBrevanApiBaseUrl } from '../../../ground/environment/brevanApi';
 import { logger } from '../../../ground/logger/logger';
-import { idsEqual } from '../../../shared/targets/measures';
+import { idsEqual } from '../../../shared/ids/idsEqual';
 import { settleWithin, sleep } from '../../../shared/time/waiting';
 import { assertNoSupportSession } from '../../accounts/records/supportSession';
 import { bearerHeaders } from '../../auth/credentials/bearerHeaders';

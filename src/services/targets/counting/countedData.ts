@@ -5,7 +5,7 @@ import { IN_ID_LIST, idInAnyCase, inAnyCaseSql } from '../../../database/base/id
 import { databaseService } from '../../../database/databaseService';
 import { hasObservationStatusSql, isActiveRecordSql } from '../../../queries/clinicalSql';
 import { exclusionFilterAsOf } from '../../../queries/observations/exclusionStatus';
-import { idsEqual } from '../../../shared/targets/measures';
+import { idsEqual } from '../../../shared/ids/idsEqual';
 import { sqlLowerIn, withOptionSetCodes } from '../../../shared/text/sqlText';
 import { formatDateKey } from '../../../shared/time/calendarDates';
 import { parseUtcMs, sqlNormalizedDateTimeExpr, sqlUtcDateTimeExpr } from '../../../shared/time/dates';

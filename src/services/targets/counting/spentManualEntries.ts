@@ -1,6 +1,6 @@
 // An entry made without a session may be dated after the automatic change that it helped to cause. Such an entry is
 // spent: it must not count a second time, toward the next change.
-import { idsEqual } from '../../../shared/targets/measures';
+import { idsEqual } from '../../../shared/ids/idsEqual';
 import { phaseChangeHistoryId } from '../phases/evaluatePhaseRules';
 import { readLifecycleActivities } from '../phases/lifecycleActivities';
 import { loadSessionScores } from '../phases/loadSessionScores';

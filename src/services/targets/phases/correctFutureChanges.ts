@@ -5,7 +5,7 @@ import { databaseService } from '../../../database/databaseService';
 import { serverNow } from '../../../ground/platform/serverClock';
 import { changeAndSend, updateRow } from '../../../queries/queuedWrites';
 import { signedInUserId } from '../../../queries/signedInUser';
-import { idsEqual } from '../../../shared/targets/measures';
+import { idsEqual } from '../../../shared/ids/idsEqual';
 import { sqlUtcDateTimeExpr, toSqlUtcDateTime } from '../../../shared/time/dates';
 
 const CHANGES = [

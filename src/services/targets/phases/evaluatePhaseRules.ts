@@ -2,7 +2,7 @@
 // change, with the same id, from the same data: so a change that another device made first is recognised.
 
 import { nameBasedGuid } from '../../../ground/ids/nameBasedGuid';
-import { idsEqual } from '../../../shared/targets/measures';
+import { idsEqual } from '../../../shared/ids/idsEqual';
 import {
   countedSessions,
   isPhaseRuleMet,

@@ -1,6 +1,6 @@
 // How a target scored in each session, and in each entry made without one: the numbers that its phase rules count.
 import { DTT_NO_ID, DTT_YES_ID, OBSERVATION_CODE_IDS } from '../../../config/clinicalIds';
-import { idsEqual } from '../../../shared/targets/measures';
+import { idsEqual } from '../../../shared/ids/idsEqual';
 import {
   type CountedDataOptions,
   type CountedEntry,

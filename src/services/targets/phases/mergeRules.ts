@@ -1,7 +1,7 @@
 // Brings the edit of a target's rules into the rules that are stored by now, rule by rule: colleagues may have changed
 // others meanwhile. A rule that somebody took out stays out.
 import { changedFields, mergeEditedIds } from '../../../shared/edits/mergeEdit';
-import { idsEqual } from '../../../shared/targets/measures';
+import { idsEqual } from '../../../shared/ids/idsEqual';
 import {
   defaultContentOf,
   PHASE_ORDER,

@@ -23,7 +23,7 @@ import {
   updateRow,
 } from '../../../queries/queuedWrites';
 import { requireTarget } from '../../../queries/targets/requireTarget';
-import { idsEqual } from '../../../shared/targets/measures';
+import { idsEqual } from '../../../shared/ids/idsEqual';
 import { mergePhaseProgression } from './mergeRules';
 import {
   changesRow,

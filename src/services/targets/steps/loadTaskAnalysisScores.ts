@@ -8,7 +8,7 @@ import {
   TA_TRIAL_STATE_COLUMNS_SQL,
   type TaTrialState,
 } from '../../../queries/observations/taskAnalysisTrials';
-import { idsEqual } from '../../../shared/targets/measures';
+import { idsEqual } from '../../../shared/ids/idsEqual';
 import {
   type CountedDataOptions,
   type CountedEntry,

@@ -9,7 +9,7 @@ import {
   getNextPromptLevel,
   setActivePromptLevel,
 } from '../../../queries/targets/targetPrompts';
-import { idsEqual } from '../../../shared/targets/measures';
+import { idsEqual } from '../../../shared/ids/idsEqual';
 import { PROMPT_FADING_ACROSS_SESSIONS_ID } from '../../../shared/targets/promptLevels';
 import { sqlQuote } from '../../../shared/text/sqlText';
 

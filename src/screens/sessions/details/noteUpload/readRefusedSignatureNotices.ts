@@ -12,7 +12,7 @@ import {
   type RefusedSignature,
 } from '../../../../services/signing/signatureRecords';
 import { refusedSignatureMessage } from '../../../../services/signing/signatureRefusals';
-import { idsEqual } from '../../../../shared/targets/measures';
+import { idsEqual } from '../../../../shared/ids/idsEqual';
 
 /** Rejects when they can't be read. */
 export async function readRefusedSignatureNotices(

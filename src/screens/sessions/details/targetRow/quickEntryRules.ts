@@ -8,7 +8,7 @@ import {
 } from '../../../../services/observations/targetRules';
 import type { EntryKind } from '../../../../shared/measures/entries';
 import { measureOf } from '../../../../shared/measures/MEASURES';
-import { minimumTrialsApply } from '../../../../shared/targets/measures';
+import { minimumTrialsApply } from '../../../../shared/targets/measureRules';
 import { isStopwatchActive, type OptionalStopwatch } from '../stopwatches/Stopwatch';
 
 /** How the row of a target stands on the screen. */

@@ -2,7 +2,7 @@
 
 import { ACHIEVEMENT_STATUS_GENERALIZING_ID, RAW_LIFECYCLE_STATUS } from '../../../../config/clinicalIds';
 import { lightTheme, type ThemeColorKey, type ThemePalette } from '../../../../ground/theme/themeTokens';
-import { idsEqual } from '../../../../shared/targets/measures';
+import { idsEqual } from '../../../../shared/ids/idsEqual';
 
 interface Accent {
   readonly key: string;

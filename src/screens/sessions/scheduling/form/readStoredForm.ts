@@ -21,7 +21,7 @@ import { floorToMinute, wholeMinutesBetween } from '../../../../services/session
 import type { SessionEditRules } from '../../../../services/sessions/editing/validateSession';
 import { awaitSessionWrites } from '../../../../services/sessions/list/readSessionRows';
 import type { Session } from '../../../../services/sessions/list/Session';
-import { idsEqual } from '../../../../shared/targets/measures';
+import { idsEqual } from '../../../../shared/ids/idsEqual';
 import { formatDateKey } from '../../../../shared/time/calendarDates';
 import { useSessionsStore } from '../../../../stores/sessions/useSessionsStore';
 import type { FormLearner, FormLocation, ServicePickerItem } from './formItems';

@@ -5,7 +5,7 @@ import { useEncounterPermission } from '../../../../components/hooks/useEncounte
 import { featureFlagService } from '../../../../ground/flags/featureFlagService';
 import { SCHEDULE_ENCOUNTER_PERMISSIONS } from '../../../../services/auth/discovery/encounterPermission';
 import { type RepeatRule, validateRepeatRule } from '../../../../services/sessions/series/repeatRules';
-import { idsEqual } from '../../../../shared/targets/measures';
+import { idsEqual } from '../../../../shared/ids/idsEqual';
 import { formatDateKey, parseStoredDay } from '../../../../shared/time/calendarDates';
 import { nextDayEnd } from '../form/formTimes';
 import type { FormValues } from '../form/formValues';

@@ -4,7 +4,7 @@ import { NumberStepper } from '../../../../components/fields/NumberStepper';
 import { usePalette } from '../../../../components/hooks/usePalette';
 import { LockIcon } from '../../../../components/icons/LockIcon';
 import { fieldVisibilityOrDefault } from '../../../../shared/targets/measureFields';
-import { formOfMeasureLabel } from '../../../../shared/targets/measures';
+import { formOfMeasureLabel } from '../../../../shared/targets/measureRules';
 import { ConfigurationRow } from '../../../behaviors/configuration/ConfigurationRow';
 import { FormSection } from '../../../behaviors/configuration/FormSection';
 import { DURATION_TYPE_OPTIONS } from '../../../behaviors/configuration/MeasureSettings';

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { ScrollView } from 'react-native';
 import type { ConceptOption } from '../../../../queries/targets/targetConfigurationForm';
-import { idsEqual } from '../../../../shared/targets/measures';
+import { idsEqual } from '../../../../shared/ids/idsEqual';
 import { ConfigurationRow } from '../../../behaviors/configuration/ConfigurationRow';
 import { CheckRow } from '../pickers/CheckRow';
 import { ChoiceSheet } from '../pickers/ChoiceSheet';

@@ -9,7 +9,7 @@ import { isTaChained, TA_CHAINING_FORWARD, TA_NA_ID, TA_YES_ID } from '../../../
 import type { HistoryItem } from '../../../../queries/targets/historyItem';
 import { listStepAnswers, type StepAnswer } from '../../../../queries/targets/listStepAnswers';
 import { loadStepsForTargets, loadTaskAnalysisSettings } from '../../../../queries/targets/targetDetails';
-import { idsEqual } from '../../../../shared/targets/measures';
+import { idsEqual } from '../../../../shared/ids/idsEqual';
 import { parseDateMs } from '../../../../shared/time/dates';
 import { formatStepList } from '../../../observations/rules/taskAnalysisMethodLine';
 

@@ -5,7 +5,7 @@ import { useEventCallback } from '../../../../components/hooks/useEventCallback'
 import { usePalette } from '../../../../components/hooks/usePalette';
 import { spacing, typography } from '../../../../ground/theme/themeTokens';
 import type { ProviderOption } from '../../../../queries/targets/targetProviders';
-import { idsEqual } from '../../../../shared/targets/measures';
+import { idsEqual } from '../../../../shared/ids/idsEqual';
 import { CheckRow } from './CheckRow';
 import { ChoiceSheet } from './ChoiceSheet';
 

@@ -7,8 +7,8 @@ import {
 } from '../../../../queries/targets/promptingWorkflow';
 import { editsOver, type FormEdits, NO_FORM_EDITS, withEdits } from '../../../../shared/edits/formEdits';
 import { changedFields } from '../../../../shared/edits/mergeEdit';
+import { idsEqual } from '../../../../shared/ids/idsEqual';
 import { missingPromptFadingFields } from '../../../../shared/targets/configurationCompleteness';
-import { idsEqual } from '../../../../shared/targets/measures';
 import { inFadingOrder } from '../../../../shared/targets/promptLevels';
 import { isAcrossSessions, isLive, moveOwnLevel, shownLevels, withDefaults } from './workflowEdits';
 

@@ -6,7 +6,7 @@ import { useMultiSelectChips } from '../../../../components/hooks/useMultiSelect
 import { useIsDesktop } from '../../../../components/page/layoutHooks';
 import { type HistoryItem, isDataPointType } from '../../../../queries/targets/historyItem';
 import type { StudentsParams } from '../../../../routes/routes';
-import { idsEqual } from '../../../../shared/targets/measures';
+import { idsEqual } from '../../../../shared/ids/idsEqual';
 import { ProviderChips } from '../../../behaviors/objective/ProviderChips';
 import type { CarePlanNavigation } from '../../../carePlan/CarePlanNavigation';
 import { TargetHistoryTab } from '../../history/TargetHistoryTab';

@@ -13,7 +13,7 @@ import {
   missingTargetConfigFields,
 } from '../../../../shared/targets/configurationCompleteness';
 import { goalStatusFromLifecycle } from '../../../../shared/targets/goalStatus';
-import { notGreaterThan } from '../../../../shared/targets/measures';
+import { notGreaterThan } from '../../../../shared/targets/measureRules';
 import {
   masteryCriteriaFromProgression,
   phaseProgressionProblem,

@@ -12,7 +12,7 @@ import type { HistoryItem, HistoryItemType } from '../../../../queries/targets/h
 import { loadTargetHistoryItems } from '../../../../queries/targets/targetHistory';
 import { updateLifecycleChangeDate } from '../../../../queries/targets/updateLifecycleChangeDate';
 import type { StudentsParams } from '../../../../routes/routes';
-import { idsEqual } from '../../../../shared/targets/measures';
+import { idsEqual } from '../../../../shared/ids/idsEqual';
 import { parseDateMs } from '../../../../shared/time/dates';
 import { ConfigurationRow } from '../../../behaviors/configuration/ConfigurationRow';
 import { EditScreen } from '../../config/EditScreen';

@@ -10,7 +10,7 @@ import { readLifecycleActivities } from '../../../../services/targets/phases/lif
 import { loadSessionScores } from '../../../../services/targets/phases/loadSessionScores';
 import { loadPhaseRule } from '../../../../services/targets/phases/phaseRuleStorage';
 import { describePhaseRule, type PhaseRule } from '../../../../services/targets/phases/phaseRules';
-import { idsEqual } from '../../../../shared/targets/measures';
+import { idsEqual } from '../../../../shared/ids/idsEqual';
 
 export interface QualifyingSessions {
   /** What the rule asks for. */

@@ -2,7 +2,7 @@
 import { useState } from 'react';
 import { DURATION_TYPE_UNCONFIGURED_MESSAGE } from '../../../../config/measures';
 import type { RecordedForm } from '../../../../shared/measures/Measure';
-import { canEditOwnObservation } from '../../../../shared/targets/measures';
+import { canEditOwnObservation } from '../../../../shared/targets/measureRules';
 import { useAuthStore } from '../../../../stores/auth/useAuthStore';
 import { LoadingScreen } from '../../config/LoadingScreen';
 import { HISTORY_TYPE_LABELS } from '../historyTexts';

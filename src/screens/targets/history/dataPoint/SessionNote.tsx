@@ -11,7 +11,7 @@ import { saveOverShown } from '../../../../ground/platform/saveOverShown';
 import { spacing, typography } from '../../../../ground/theme/themeTokens';
 import type { DataPoint } from '../../../../services/observations/manualEntries/loadDataPoint';
 import { saveObservationNoteEdit } from '../../../../services/observations/persistence/targetNotes';
-import { idsEqual } from '../../../../shared/targets/measures';
+import { idsEqual } from '../../../../shared/ids/idsEqual';
 import { useAuthStore } from '../../../../stores/auth/useAuthStore';
 import { FormSection } from '../../../behaviors/configuration/FormSection';
 import { CommentInput } from '../../../observations/comments/CommentInput';

@@ -11,9 +11,9 @@ import {
   type RecordableTarget,
 } from '../../../../services/observations/manualEntries/loadRecordableTarget';
 import { subscribeDataPointReverts } from '../../../../services/sync/status/syncNotices';
+import { idsEqual } from '../../../../shared/ids/idsEqual';
 import type { RecordedForm } from '../../../../shared/measures/Measure';
 import { dttObservationCategoryForStatus } from '../../../../shared/targets/goalStatus';
-import { idsEqual } from '../../../../shared/targets/measures';
 
 export interface LoadedDataPoint extends RecordableTarget {
   readonly dataPoint: DataPoint | null;

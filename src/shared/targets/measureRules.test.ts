@@ -15,7 +15,7 @@ import {
   minimumTrialsApply,
   normalizeStepList,
   notGreaterThan,
-} from './measures';
+} from './measureRules';
 
 const shownFields = (visibility: object): string =>
   Object.entries(visibility)

@@ -1,7 +1,9 @@
 // Names of forms of measure, and small rules of the screens that configure and record them.
+import { idsEqual } from '../ids/idsEqual';
 import { FORMS, MEASURES, measureFormOfCode } from '../measures/MEASURES';
 
 // For callers outside this program.
+export { idsEqual } from '../ids/idsEqual';
 export { baseFormOfMeasure } from '../measures/MEASURES';
 
 /** Observation kinds whose number of trials is held against the target's minimum. */
@@ -42,10 +44,6 @@ export function minimumTrialsApply(
   type: string | null | undefined,
 ): boolean {
   return isMinimumTrialKind(kind) && type !== 'behavior';
-}
-
-export function idsEqual(first: string | null | undefined, second: string | null | undefined): boolean {
-  return Boolean(first && second) && first?.toLowerCase() === second?.toLowerCase();
 }
 
 /** Whether to offer editing a data point in place: only the user's own, entered outside a session. */
