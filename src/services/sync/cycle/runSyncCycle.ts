@@ -7,7 +7,7 @@ import { reconcileStoredBearer } from '../../auth/credentials/reconcileStoredBea
 import { rememberCycleSubject } from '../../auth/identity/cycleSubject';
 import { SlotIdentityMismatchError } from '../../auth/identity/identityErrors';
 import { readSlotIdentity } from '../../auth/identity/slotIdentity';
-import { clearColumnMapCache } from '../pull/writes/columnMaps';
+import { forgetOutdatedColumnMaps } from '../pull/writes/columnMaps';
 import { rememberVerifiedAccount } from '../push/checkPushIdentity';
 import { beginSyncActivity } from '../push/syncActivity';
 import {
@@ -54,12 +54,12 @@ export async function runSyncCycle(): Promise<void> {
 
 async function syncVerified(context: SyncCycleContext): Promise<void> {
   try {
+    await forgetOutdatedColumnMaps();
     const owedPush = await runOwedWork(context);
     await runSyncAttempts(context, owedPush);
   } finally {
     flushConflictOutcomeTelemetry();
     flushKeptStaleValueTelemetry();
-    clearColumnMapCache();
   }
 }
 

@@ -1,5 +1,7 @@
-// The columns that each local table has, read once and remembered until a sync ends: a schema change adds columns.
+// The columns that each local table has, read once for each connection. A schema change adds columns: each sync asks first
+// whether there was one.
 
+import { connectionGenerations } from '../../../../database/base/connectionGeneration';
 import { quoteIdentifier } from '../../../../database/base/quoteIdentifier';
 import type { ColumnTypes } from '../../../../database/tables/columnCoercers';
 import type { ColumnMap } from '../../../../database/tables/serverRowWriter';
@@ -22,12 +24,21 @@ interface TableColumns {
 const NO_COLUMNS: ReadonlyMap<string, string> = new Map();
 
 const log = logger.child('schema');
-const cache = new Map<string, TableColumns>();
+
+/** Another connection begins anew: an answer of the one before comes into what is forgotten. */
+let known = { generation: -1, schemaVersion: -1, tables: new Map<string, TableColumns>() };
+
+function knownTables(): Map<string, TableColumns> {
+  const { connectionGeneration: generation } = connectionGenerations;
+  if (known.generation !== generation) known = { generation, schemaVersion: -1, tables: new Map() };
+  return known.tables;
+}
 
 export async function resolveColumnMap(
   table: string,
 ): Promise<{ columns: ColumnMap; outcome: ColumnMapOutcome }> {
-  const cached = cache.get(table);
+  const tables = knownTables();
+  const cached = tables.get(table);
   if (cached) return { columns: cached.columns, outcome: 'resolved' };
   let rows: { name: string; type: string | null }[];
   try {
@@ -40,7 +51,7 @@ export async function resolveColumnMap(
   }
   if (rows.length === 0) return { columns: NO_COLUMNS, outcome: 'absent' };
   const columns = new Map(rows.map(({ name }) => [name.toLowerCase(), name]));
-  cache.set(table, {
+  tables.set(table, {
     columns,
     types: new Map(rows.map(({ name, type }) => [name, (type ?? '').toUpperCase()])),
   });
@@ -54,11 +65,27 @@ export async function getColumnMap(table: string): Promise<ColumnMap> {
 
 /** Reads nothing: empty until `getColumnMap` has read the table. */
 export function getColumnTypes(table: string): ColumnTypes {
-  return cache.get(table)?.types ?? NO_COLUMNS;
+  return knownTables().get(table)?.types ?? NO_COLUMNS;
 }
 
 export function clearColumnMapCache(): void {
-  cache.clear();
+  known.tables = new Map();
+}
+
+/** To be called as a sync begins. Never rejects. */
+export async function forgetOutdatedColumnMaps(): Promise<void> {
+  knownTables();
+  const asked = known;
+  const schemaVersion = await queryWithin<{ schema_version: number }>(
+    TABLE_READ_TIMEOUT_MS,
+    'PRAGMA schema_version',
+  ).then(
+    ([row]) => row?.schema_version ?? -1,
+    () => -1,
+  );
+  if (schemaVersion !== -1 && schemaVersion === asked.schemaVersion) return;
+  asked.tables = new Map();
+  asked.schemaVersion = schemaVersion;
 }
 
 export async function primeColumnMaps(tables: readonly string[]): Promise<void> {
