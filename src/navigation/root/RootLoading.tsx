@@ -2,7 +2,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { AppState, type AppStateStatus } from 'react-native';
 import { logger } from '../../ground/logger/logger';
-import { EnvDiscoveryScreen } from '../../screens/shell/start/EnvDiscoveryScreen';
+import { EnvDiscoveryScreen, SIGN_IN_MESSAGE } from '../../screens/shell/start/EnvDiscoveryScreen';
 import { StartupSplash } from '../../screens/shell/start/StartupSplash';
 import { useAuthStore } from '../../stores/auth/useAuthStore';
 import { landingScreens } from '../stacks/landingScreens';
@@ -19,7 +19,7 @@ export function RootLoading() {
   const seconds = useSeconds();
   useEffect(() => void preloadScreens([landingScreens.Login]), []);
   if (discoveringEnvs) return <EnvDiscoveryScreen />;
-  if (authenticating) return <EnvDiscoveryScreen message="Opening secure sign-in…" />;
+  if (authenticating) return <EnvDiscoveryScreen message={SIGN_IN_MESSAGE} />;
   return <StartupSplash message={`${loadingMessage ?? 'Starting up...'} (${seconds}s)`} />;
 }
 

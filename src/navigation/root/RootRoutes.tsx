@@ -6,6 +6,7 @@ import { isE2eAnimationDisabled } from '../../config/e2eMode';
 import type { RootParams, RootRouteName, TabName } from '../../routes/routes';
 import { EnterPinScreen } from '../../screens/shell/start/EnterPinScreen';
 import { InitialSyncScreen } from '../../screens/shell/start/InitialSyncScreen';
+import { SwitchingScreen } from '../../screens/shell/start/SwitchingScreen';
 import { loadSyncEngine } from '../../services/sync/loadSyncEngine';
 import { useAuthStore } from '../../stores/auth/useAuthStore';
 import { AuthStack } from '../stacks/AuthStack';
@@ -20,7 +21,7 @@ const MainTabs = lazyScreen(() => import('../tabs/MainTabs'), 'MainTabs');
 const SCREENS: Readonly<Record<RootRouteName, () => ReactNode>> = {
   ForceUpdate: () => <accountScreens.ForceUpdate />,
   Main: () => <MainTabs />,
-  EnvSwitch: () => <InitialSyncScreen autoStart={false} />,
+  EnvSwitch: () => <SwitchingScreen />,
   EnterPin: () => <EnterPinScreen />,
   EnvManager: () => <accountScreens.Environments />,
   SetupSecurity: () => <accountScreens.SetupSecurity />,

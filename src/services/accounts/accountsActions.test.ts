@@ -72,8 +72,15 @@ describe('switching', () => {
     expect(window.getAccountKey()).toBe(own);
 
     signIn.as = SUPERVISOR;
-    await window.state().switchDiscoveredEnv(other);
-    expect(window.state()).toMatchObject({ userEmail: SUPERVISOR, envManagerMode: null, error: null });
+    const { auth0Service, state } = window;
+    const login = auth0Service.login.bind(auth0Service);
+    vi.spyOn(auth0Service, 'login').mockImplementation((options) => {
+      expect(state()).toMatchObject({ isSwitchingEnv: true, authenticating: true });
+      return login(options);
+    });
+    await state().switchDiscoveredEnv(other);
+    expect(state()).toMatchObject({ userEmail: SUPERVISOR, envManagerMode: null, error: null });
+    expect(state().authenticating).toBe(false);
     expect(window.getAccountKey()).toBe(other);
   });
 });

@@ -1,7 +1,6 @@
 // Asks for the PIN: at a cold start it opens the remembered account, in the lock overlay it unlocks the running session.
 import { useEffect, useRef, useState } from 'react';
-import type { TextInput } from 'react-native';
-import { ScrollView, StyleSheet, Text, View } from 'react-native';
+import { ScrollView, StyleSheet, Text, type TextInput, View } from 'react-native';
 import { SafeAreaView } from 'react-native-safe-area-context';
 import { Spinner } from '../../../components/display/Spinner';
 import { KeyboardAvoidingContainer } from '../../../components/fields/KeyboardAvoidingContainer';

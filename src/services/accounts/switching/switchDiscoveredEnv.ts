@@ -149,8 +149,7 @@ async function signInAndOpen(target: Switch, open: OpenAccount | null): Promise<
   let hasSignedIn = false;
   let hasSelected = false;
   try {
-    const { authEmail } = target.row;
-    const credentials = await auth0Service.login(authEmail ? { loginHint: authEmail } : {});
+    const credentials = await signInForSwitch(target);
     hasSignedIn = true;
     const signer = credentials.email ?? '';
     assertExpectedSigner(target, signer);
@@ -168,6 +167,17 @@ async function signInAndOpen(target: Switch, open: OpenAccount | null): Promise<
     endSwitch();
   } catch (error) {
     await showFailedSwitch(target, error, { open: hasSignedIn ? open : null, hasSelected });
+  }
+}
+
+/** Nothing is opened yet while the person types: the switch says that it waits for them. */
+async function signInForSwitch({ row, showsSwitching }: Switch): ReturnType<typeof auth0Service.login> {
+  const auth = accountParts.auth;
+  if (showsSwitching) auth.setState({ authenticating: true });
+  try {
+    return await auth0Service.login(row.authEmail ? { loginHint: row.authEmail } : {});
+  } finally {
+    if (showsSwitching) auth.setState({ authenticating: false });
   }
 }
 
