@@ -3,6 +3,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import type { AccountKey } from '../../config/environmentKeys';
 import { STORAGE_KEYS } from '../../config/storageKeys';
+import { databaseService } from '../../database/databaseService';
 import { secureStorage } from '../../ground/storage/secureStorage';
 import { hasLocalDataToLose } from '../../services/accounts/leaving/hasLocalDataToLose';
 import { accountKeyOfEntry, type DiscoveredAccount } from '../../services/accounts/records/accountLists';
@@ -101,7 +102,9 @@ async function countUnsynced(
   for (const row of rows) {
     if (!isWanted()) break;
     const key = keyWithEmail(row, storedEmail);
-    const probe = await countUnsyncedForAccount(key, key === openKey, row.env).catch(() => null);
+    // After a forgotten PIN the sign-in stands before a database that is still open.
+    const isOpen = key === openKey || key === databaseService.openAccountKey();
+    const probe = await countUnsyncedForAccount(key, isOpen, row.env).catch(() => null);
     if (probe?.source === 'no-database') continue;
     counts.set(accountKeyOfEntry(row), probe && 'count' in probe ? probe.count : 'unknown');
   }
