@@ -19,7 +19,7 @@ vi.mock('../database/databaseService', () => ({
 let db: TestDatabase;
 beforeEach(async () => {
   db = await openTestDatabase('memory');
-  open.database = db;
+  open.database = { ...db, claimPendingChanges: db.queue.pushed.claimPendingChanges.bind(db.queue.pushed) };
   await db.executeBatch(clinicalTableStatements());
   await db.executeBatch([
     ["INSERT INTO kvt_encounterassignment (id, kvt_encounter_id) VALUES ('s1', 'e1'), ('s2', 'e2')", []],

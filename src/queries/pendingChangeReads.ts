@@ -4,16 +4,16 @@
 import { PUSH_ATTEMPT_PARK_THRESHOLD } from '../config/constants';
 import { noteDelivery } from '../database/base/deliveryWatch';
 import { IN_ID_LIST, idList } from '../database/base/idList';
-import type { PendingChange, SqlRunner } from '../database/base/types';
+import type { PendingChange, SqlRow, SqlRunner } from '../database/base/types';
 import { databaseService } from '../database/databaseService';
 import type { BeforeWrite } from '../database/queue/settlePendingChange';
 
 type QueueColumns<Columns extends keyof PendingChange> = Pick<PendingChange, Columns>;
 
-/** A queued change as it stood when a push claimed it. */
-export type ClaimedPendingChange = QueueColumns<
-  'id' | 'recordId' | 'operation' | 'revision' | 'inFlightRevision' | 'dirtyFields' | 'sentValues'
->;
+/** A queued change as it stood when a push claimed it, with its local row; null when that is gone, and for a delete. */
+export interface ClaimedPendingChange extends PendingChange {
+  record: SqlRow | null;
+}
 
 export interface SessionChangeOptions {
   /** Also the session's signatures. */
@@ -43,29 +43,26 @@ export async function getPendingRevisions(
   );
 }
 
-/** An earlier claim of a row stays. */
+/** Those of the records that are queued, by their ids. An earlier claim of a row stays. */
 export async function markPendingChangesInFlight(
   tableName: string,
   recordIds: readonly string[],
   beforeWrite?: BeforeWrite,
 ): Promise<ClaimedPendingChange[]> {
-  let marked: ClaimedPendingChange[] = [];
-  if (recordIds.length === 0) return marked;
-  const rows = `tableName = ? AND recordId ${IN_ID_LIST}`;
-  const params = [tableName, idList(recordIds)];
-  await databaseService.transaction(async (tx) => {
-    beforeWrite?.();
-    await tx.executeSql(
-      `UPDATE __pending_changes SET inFlightRevision = COALESCE(inFlightRevision, revision) WHERE ${rows}`,
-      params,
-    );
-    marked = await tx.executeSql(
-      `SELECT id, recordId, operation, revision, inFlightRevision, dirtyFields, sentValues
-       FROM __pending_changes WHERE ${rows}`,
-      params,
-    );
+  if (recordIds.length === 0) return [];
+  const changes = await databaseService.executeSql<PendingChange>(
+    `SELECT * FROM __pending_changes WHERE tableName = ? AND recordId ${IN_ID_LIST} ORDER BY recordId`,
+    [tableName, idList(recordIds)],
+  );
+  const ids = changes.map(({ id }) => id);
+  const claims = await databaseService.claimPendingChanges(tableName, ids, {
+    beforeWrite,
+    keepsEarlier: true,
   });
-  return marked;
+  return changes.flatMap((change) => {
+    const claim = claims.get(change.id);
+    return claim ? { ...change, ...claim } : [];
+  });
 }
 
 /** Rows that changed since the acknowledged revision stay. */

@@ -8,6 +8,7 @@ import {
   type Claim,
   type ClaimedChange,
   type ClaimedChanges,
+  type ClaimOptions,
   claimRows,
   countFailedAttempt,
   recordSentValues,
@@ -41,16 +42,16 @@ export class PushedChanges {
     { id, tableName }: Pick<PendingChange, 'id' | 'tableName'>,
     beforeWrite?: BeforeWrite,
   ): Promise<ClaimedChange | null> {
-    return (await this.claimPendingChanges(tableName, [id], beforeWrite)).get(id) ?? null;
+    return (await this.claimPendingChanges(tableName, [id], { beforeWrite })).get(id) ?? null;
   }
 
   /** As `claimPendingChange`, for many changes of one table. */
   claimPendingChanges(
     tableName: string,
     ids: readonly string[],
-    beforeWrite?: BeforeWrite,
+    options: ClaimOptions = {},
   ): Promise<ClaimedChanges> {
-    return gatherInto(this.joinTurn().claims, { tableName, ids, beforeWrite });
+    return gatherInto(this.joinTurn().claims, { ...options, tableName, ids });
   }
 
   /** To be called before each request of a claimed change, with the row that it carries; gives the new record. */

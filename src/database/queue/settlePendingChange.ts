@@ -15,16 +15,21 @@ const KEPT_SENT_VALUES = 10;
 export type BeforeWrite = () => void;
 
 export interface ClaimedChange
-  extends Pick<PendingChange, 'operation' | 'dirtyFields' | 'revision' | 'sentValues'> {
+  extends Pick<PendingChange, 'operation' | 'dirtyFields' | 'revision' | 'inFlightRevision' | 'sentValues'> {
   /** The local row at that revision; null when it is gone, and for a delete. */
   record: SqlRow | null;
 }
 
+export interface ClaimOptions {
+  beforeWrite?: BeforeWrite;
+  /** The revision that an earlier push has claimed stays the one in flight. */
+  keepsEarlier?: boolean;
+}
+
 /** Changes of one table, by their ids. */
-export interface Claim {
+export interface Claim extends ClaimOptions {
   tableName: string;
   ids: readonly string[];
-  beforeWrite?: BeforeWrite;
 }
 
 /** By the changes' ids; those that are gone are absent. */
@@ -63,9 +68,12 @@ export async function claimRows(
 ): Promise<void> {
   const admitted = claims.filter((call) => isAdmitted(call, call.item.beforeWrite));
   if (admitted.length === 0) return;
+  const keeping = admitted.flatMap(({ item }) => (item.keepsEarlier ? item.ids : []));
   const claiming = db.executeSql<QueueRow>(
-    `UPDATE __pending_changes SET inFlightRevision = revision WHERE id ${IN_ID_LIST} RETURNING ${QUEUE_ROW}`,
-    [idList(admitted.flatMap(({ item }) => item.ids))],
+    `UPDATE __pending_changes SET inFlightRevision =
+       CASE WHEN inFlightRevision IS NOT NULL AND id ${IN_ID_LIST} THEN inFlightRevision ELSE revision END
+     WHERE id ${IN_ID_LIST} RETURNING ${QUEUE_ROW}`,
+    [idList(keeping), idList(admitted.flatMap(({ item }) => item.ids))],
   );
   await settleByGroup(
     admitted,
@@ -87,10 +95,11 @@ export async function claimRows(
   );
 }
 
-const claimOf = ({ operation, dirtyFields, revision, sentValues }: QueueRow) => ({
+const claimOf = ({ operation, dirtyFields, revision, inFlightRevision, sentValues }: QueueRow) => ({
   operation,
   dirtyFields,
   revision,
+  inFlightRevision,
   sentValues,
 });
 

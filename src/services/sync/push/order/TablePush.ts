@@ -3,7 +3,7 @@
 
 import type { PendingChange, SqlRow } from '../../../../database/base/types';
 import { databaseService } from '../../../../database/databaseService';
-import { addSentValues, type Settlement } from '../../../../database/queue/settlePendingChange';
+import type { Settlement } from '../../../../database/queue/settlePendingChange';
 import { logger } from '../../../../ground/logger/logger';
 import { isUsableEtag } from '../../../../shared/ids/entityTags';
 import type { PushResult } from '../../../http/pushLines';
@@ -25,7 +25,7 @@ import { hasUnsettledRequest } from '../rows/sentRows';
 import { settleAnswer } from '../settleAnswer';
 import { tracePush } from '../tracePush';
 import { releasePushHold } from './pushHolds';
-import { forgetSending, type RecordedSending } from './queueRows';
+import { forgetSending, type RecordedSending, recordSendings } from './queueRows';
 import type { SettleTurns } from './SettleTurns';
 import { haveAllArrived } from './waveSeats';
 
@@ -128,19 +128,15 @@ export class TablePush {
     try {
       const rows = await this.claim(attempts.filter(({ change }) => change.operation !== 'delete'));
       const complete = await recordsWithHeldLookups(table, [...rows.keys()]);
-      const listed: ListedRow[] = [];
-      const sentValues = new Map<string, string>();
-      for (const [row, attempt] of rows) {
-        if (!complete.has(row)) continue;
-        const { id, sentValues: earlierSentValues } = attempt.change;
-        const sent = addSentValues(attempt.change, row);
-        sentValues.set(id, sent);
-        attempt.change = { ...attempt.change, sentValues: sent };
-        const sending = { id, sentValues: sent, earlierSentValues };
-        listed.push({ attempt, row, body: this.bodyOf(attempt, row), sending });
-      }
-      await databaseService.recordSentValues(sentValues, context.beforeWrite);
-      return listed;
+      const listed = [...rows].filter(([row]) => complete.has(row));
+      const sendings = await recordSendings(
+        listed.map(([, attempt]) => attempt),
+        context,
+      );
+      return listed.flatMap(([row, attempt], index) => {
+        const sending = sendings[index];
+        return sending ? { attempt, row, body: this.bodyOf(attempt, row), sending } : [];
+      });
     } catch (error) {
       log.debug('[sync] the rows of a request are pushed one by one', error);
       return [];
@@ -151,7 +147,9 @@ export class TablePush {
   private async claim(attempts: readonly RowAttempt[]): Promise<Map<SqlRow, RowAttempt>> {
     const { table, context } = this.options;
     const ids = attempts.map(({ change }) => change.id);
-    const claims = await databaseService.claimPendingChanges(table, ids, context.beforeWrite);
+    const claims = await databaseService.claimPendingChanges(table, ids, {
+      beforeWrite: context.beforeWrite,
+    });
     const rows = new Map<SqlRow, RowAttempt>();
     for (const attempt of attempts) {
       const { record, ...claim } = claims.get(attempt.change.id) ?? { record: null };

@@ -2,10 +2,12 @@
 
 import type { PendingChange, SqlRow } from '../../../../database/base/types';
 import { databaseService } from '../../../../database/databaseService';
+import { addSentValues } from '../../../../database/queue/settlePendingChange';
 import { logger } from '../../../../ground/logger/logger';
 import { demotePendingInsertsToUpdates } from '../../../../queries/pendingChangeReads';
 import { SyncCancelledError } from '../../../../shared/calls/SyncCancelledError';
 import type { PushContext } from '../PushContext';
+import type { RowAttempt } from '../rows/RowAttempt';
 import { wasCreateRetriedAsUpdate } from './createRetries';
 
 type Context = Pick<PushContext, 'beforeWrite'>;
@@ -39,6 +41,22 @@ export interface RecordedSending {
   id: string;
   sentValues: string;
   earlierSentValues: string | null;
+}
+
+/** Should the answers get lost, these rows on the server can be told from somebody else's by this. */
+export async function recordSendings(
+  attempts: readonly RowAttempt[],
+  { beforeWrite }: Context,
+): Promise<RecordedSending[]> {
+  const sendings = attempts.map((attempt) => {
+    const { id, sentValues: earlierSentValues } = attempt.change;
+    const sentValues = addSentValues(attempt.change, attempt.content ?? {});
+    attempt.change = { ...attempt.change, sentValues };
+    return { id, sentValues, earlierSentValues };
+  });
+  const sentValues = new Map(sendings.map((sending) => [sending.id, sending.sentValues]));
+  await databaseService.recordSentValues(sentValues, beforeWrite);
+  return sendings;
 }
 
 /**

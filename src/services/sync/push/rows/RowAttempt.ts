@@ -13,6 +13,7 @@ import {
   maySendRow,
   type RowSnapshot,
   recordSentUnsettled,
+  remainingRowWaitMs,
   rowContentKey,
 } from './sentRows';
 
@@ -52,6 +53,11 @@ export class RowAttempt implements RowPush {
       this.breadcrumb(),
     );
     return STAYS_QUEUED;
+  }
+
+  /** For a push that waits: how long an earlier request of the row may still land over this one. */
+  remainingWaitMs(): number {
+    return remainingRowWaitMs(this.change.tableName, this.change.recordId, this.snapshot());
   }
 
   /** Should the answer get lost, the row on the server can be told from somebody else's by this. */

@@ -3,8 +3,8 @@
 
 import { isE2eSyncDisabled } from '../../../../config/e2eMode';
 import { makeConnectionGenerationGuard } from '../../../../database/base/connectionGeneration';
+import type { PendingChange } from '../../../../database/base/types';
 import { databaseService } from '../../../../database/databaseService';
-import { addSentValues } from '../../../../database/queue/settlePendingChange';
 import { logger } from '../../../../ground/logger/logger';
 import {
   type ClaimedPendingChange,
@@ -17,14 +17,15 @@ import { apiClient } from '../../../api/apiClient';
 import { cycleVerifiedSubject } from '../../../auth/identity/cycleSubject';
 import { BrevanPushRowError } from '../../../http/brevanPushErrors';
 import { checkPushIdentity } from '../checkPushIdentity';
+import { recordSendings } from '../order/queueRows';
+import { createPushContext, type PushContext } from '../PushContext';
 import { BREVAN_PUSH_CHUNK_SIZE, postBrevanPushChunks } from '../platform/brevanPushClient';
 import { brevanPushOrgId } from '../platform/brevanPushRoute';
 import { isApplied, upsertOf } from '../platform/platformRowPush';
 import { pushVerdictOf } from '../refusals/pushVerdict';
-import { dirtyColumnsOf } from '../rows/rowChanges';
-import { recordSentUnsettled, remainingRowWaitMs } from '../rows/sentRows';
+import { RowAttempt } from '../rows/RowAttempt';
 import { RowHolds } from './RowHolds';
-import { type DirectPushRow, readDirectPushRows } from './readDirectPushRows';
+import { type DirectPushRow, readDirectPushRows, selectRows } from './readDirectPushRows';
 import { settleDeliveredRows } from './settleDeliveredRows';
 import { type DirectPushDeliveryMap, stampRecordVersions } from './stampRecordVersions';
 
@@ -42,6 +43,20 @@ export interface DirectPushRequest {
 const REQUEST_TYPE =
   'Brevan.Fendrix.Common.RequestPayloads.DynamicsRecords.PostRecordsRequest, Brevan.Fendrix.Common';
 
+/** Stands for the queued change of a row that is sent without touching the queue. */
+const UNQUEUED: Omit<PendingChange, 'tableName' | 'recordId'> = {
+  id: '',
+  operation: 'update',
+  createdAt: '',
+  attempts: 0,
+  dirtyFields: null,
+  baseValues: null,
+  deletedFromSessionId: null,
+  revision: 0,
+  inFlightRevision: null,
+  sentValues: null,
+};
+
 const log = logger.child('OstrelDirectPush');
 
 /** Rejects when not every row was taken; what was taken by then is settled. */
@@ -52,31 +67,32 @@ export async function pushDirectly(request: DirectPushRequest): Promise<DirectPu
 }
 
 class DirectPush {
-  private readonly checkGeneration: () => void;
+  private readonly context: PushContext;
   /** Null when the rows go to the record API. */
   private readonly orgId = brevanPushOrgId();
   private readonly holds: RowHolds;
-  /** Stands for this push where an identity is verified; never aborted. */
-  private readonly signal = new AbortController().signal;
-  private claims = new Map<string, ClaimedPendingChange>();
   /** The rows whose request has started. */
   private sent: readonly DirectPushRow[] = [];
   private readonly delivered = new Map<string, string | null>();
 
   constructor(private readonly request: DirectPushRequest) {
-    this.checkGeneration = makeConnectionGenerationGuard(request.generation);
+    // The signal stands for this push where an identity is verified; it is never aborted.
+    const { signal } = new AbortController();
+    this.context = createPushContext(signal, request.generation, Date.now(), new Set());
     this.holds = new RowHolds(request.table, request.ids, request.generation);
   }
 
   async run(): Promise<DirectPushDeliveryMap> {
+    const { signal, beforeWrite } = this.context;
     try {
       await this.holds.waitForOthers();
-      this.checkGeneration();
-      const rows = await this.prepareRows();
+      beforeWrite();
+      const rows = await readDirectPushRows(await this.readAttempts(), this.orgId !== null);
+      beforeWrite();
       if (rows.length === 0) return {};
       // Nobody's work travels with another person's token.
-      await checkPushIdentity(this.signal);
-      this.checkGeneration();
+      await checkPushIdentity(signal);
+      beforeWrite();
       await this.recordSending(rows);
       try {
         await this.send(rows);
@@ -93,63 +109,54 @@ class DirectPush {
 
   // --- Before the request -------------------------------------------------------------------------
 
-  /** Waits until no earlier, unanswered request can overwrite what these rows hold now. */
-  private async prepareRows(): Promise<DirectPushRow[]> {
-    if (!this.request.claims) return this.readRows(this.request.ids);
-    while (await this.claimChanges()) {
-      let waitMs = this.longestWaitMs();
-      if (waitMs === 0) {
-        const rows = await this.readRows(this.claims.keys());
-        waitMs = this.longestWaitMs(new Map(rows.map(({ id, content }) => [id, content])));
-        if (waitMs === 0) return rows;
-      }
-      this.holds.assertHeld();
-      await sleep(waitMs);
-      this.checkGeneration();
-    }
-    return [];
+  private async readAttempts(): Promise<RowAttempt[]> {
+    const { table, ids, claims } = this.request;
+    if (claims) return this.claimChanges();
+    const records = await selectRows(databaseService, table, ids);
+    return records.map((record) =>
+      this.toAttempt({ ...UNQUEUED, tableName: table, recordId: String(record.id), record }),
+    );
   }
 
-  private async claimChanges(): Promise<boolean> {
+  /** Waits until no earlier, unanswered request can overwrite what these rows hold now. */
+  private async claimChanges(): Promise<RowAttempt[]> {
+    for (;;) {
+      const changes = await this.markInFlight();
+      const attempts = changes.map((change) => this.toAttempt(change));
+      const waitMs = Math.max(0, ...attempts.map((attempt) => attempt.remainingWaitMs()));
+      if (waitMs === 0) return attempts;
+      this.holds.assertHeld();
+      await sleep(waitMs);
+      this.context.beforeWrite();
+    }
+  }
+
+  private async markInFlight(): Promise<ClaimedPendingChange[]> {
     const { table, ids } = this.request;
-    this.claims = new Map();
     try {
-      const changes = await markPendingChangesInFlight(table, ids, this.checkGeneration);
-      this.claims = new Map(changes.map((change) => [change.recordId, change]));
+      return await markPendingChangesInFlight(table, ids, this.context.beforeWrite);
     } catch (error) {
       if (error instanceof SyncCancelledError) throw error;
       log.warn('could not read pending changes (non-fatal) — pushing none:', error);
+      return [];
     }
-    return this.claims.size > 0;
   }
 
-  private longestWaitMs(contents?: ReadonlyMap<string, string>): number {
-    const waits = [...this.claims.values()].map(({ id, recordId, revision }) =>
-      remainingRowWaitMs(this.request.table, recordId, { id, revision, content: contents?.get(recordId) }),
-    );
-    return Math.max(0, ...waits);
-  }
-
-  private async readRows(ids: Iterable<string>): Promise<DirectPushRow[]> {
-    const rows = await readDirectPushRows(databaseService, this.request.table, ids, {
-      usesPlatform: this.orgId !== null,
-      isInsert: (id) => this.claims.get(id)?.operation === 'insert',
-      changedColumns: (id) => dirtyColumnsOf(this.claims.get(id)?.dirtyFields ?? null),
-    });
-    this.checkGeneration();
-    return rows;
+  private toAttempt({ record, ...change }: ClaimedPendingChange): RowAttempt {
+    const { context, holds } = this;
+    const attempt = new RowAttempt({ context, change, hold: holds.of(change.recordId) });
+    attempt.content = record;
+    return attempt;
   }
 
   /** Should the answer get lost, the next push can tell these rows on the server from somebody else's. */
   private async recordSending(rows: readonly DirectPushRow[]): Promise<void> {
-    const sentValues = new Map<string, string>();
-    for (const { id, record } of rows) {
-      const claim = this.claims.get(id);
-      if (claim) sentValues.set(claim.id, addSentValues(claim, record));
-    }
-    if (sentValues.size === 0) return;
+    if (!this.request.claims) return;
     try {
-      await databaseService.recordSentValues(sentValues, this.checkGeneration);
+      await recordSendings(
+        rows.map(({ attempt }) => attempt),
+        this.context,
+      );
     } catch (error) {
       if (error instanceof SyncCancelledError) throw error;
       log.warn('could not record what a direct push sends (non-fatal):', error);
@@ -173,7 +180,7 @@ class DirectPush {
     const { data } = await apiClient.post<unknown>(
       `/api/record/${operation}`,
       { $type: REQUEST_TYPE, EntityLogicalName: entityLogicalName, Records },
-      { expectSubject: cycleVerifiedSubject(this.signal) },
+      { expectSubject: cycleVerifiedSubject(this.context.signal) },
     );
     const versions = new Map(Object.entries(Object(data)).map(([id, value]) => [id.toLowerCase(), value]));
     for (const { id } of rows) {
@@ -187,9 +194,9 @@ class DirectPush {
     const changes = rows.map(({ id, columns }) => upsertOf(this.request.table, { ...columns, id }));
     const results = await postBrevanPushChunks(changes, {
       orgId,
-      expectSubject: cycleVerifiedSubject(this.signal),
+      expectSubject: cycleVerifiedSubject(this.context.signal),
       beforeChunk: () => {
-        this.checkGeneration();
+        this.context.beforeWrite();
         this.holds.markSent(this.sent.length > 0);
         this.sent = rows.slice(0, this.sent.length + BREVAN_PUSH_CHUNK_SIZE);
       },
@@ -212,13 +219,9 @@ class DirectPush {
   private async accountForFailure(error: unknown): Promise<void> {
     const { table, generation } = this.request;
     if (pushVerdictOf(error) === 'unanswered') {
-      for (const { id, content } of this.sent) {
-        const claim = this.claims.get(id);
-        if (this.delivered.has(id)) continue;
-        recordSentUnsettled(table, id, { id: claim?.id ?? '', revision: claim?.revision, content });
-      }
+      for (const { id, attempt } of this.sent) if (!this.delivered.has(id)) attempt.recordUncertain();
     }
-    this.checkGeneration();
+    this.context.beforeWrite();
     if (this.delivered.size === 0) return;
     await this.settle();
     try {
@@ -230,15 +233,12 @@ class DirectPush {
   }
 
   private settle(): Promise<void> {
-    const { claims, holds, checkGeneration } = this;
-    const rows = this.sent.filter(({ id }) => (this.delivered.get(id) ?? null) !== null);
     return settleDeliveredRows({
       table: this.request.table,
-      rows: new Map(rows.map((row) => [row.id, row])),
-      claims,
-      holds,
+      rows: this.sent.filter(({ id }) => (this.delivered.get(id) ?? null) !== null),
+      holds: this.holds,
       usesPlatform: this.orgId !== null,
-      checkGeneration,
+      checkGeneration: this.context.beforeWrite,
     });
   }
 }

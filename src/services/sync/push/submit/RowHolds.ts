@@ -29,8 +29,9 @@ export class UploadHoldsTakenOverError extends Error {
 }
 
 export class RowHolds {
-  private readonly own = new Map<string, PushHold>();
-  private readonly shared: PushHold[] = [];
+  private readonly holds = new Map<string, PushHold>();
+  /** Those of rows that another push had when this one began. */
+  private readonly shared = new Set<PushHold>();
 
   constructor(
     private readonly table: string,
@@ -42,17 +43,18 @@ export class RowHolds {
         table,
       });
     for (const id of new Set(ids)) {
-      const hold = acquirePushHold(table, id, { generation, onTakeover });
-      if (hold) this.own.set(id, hold);
-      else this.shared.push(addSharedPushHold(table, id, generation));
+      const own = acquirePushHold(table, id, { generation, onTakeover });
+      const hold = own ?? addSharedPushHold(table, id, generation);
+      this.holds.set(id, hold);
+      if (!own) this.shared.add(hold);
     }
-    if (this.shared.length > 0) {
-      log.info('sending queue rows a sync push has on the wire', { table, count: this.shared.length });
+    if (this.shared.size > 0) {
+      log.info('sending queue rows a sync push has on the wire', { table, count: this.shared.size });
     }
   }
 
   async waitForOthers(): Promise<void> {
-    await Promise.all(this.shared.map((hold) => waitForOtherPushHolds(hold, pushHoldWindowMs())));
+    await Promise.all([...this.shared].map((hold) => waitForOtherPushHolds(hold, pushHoldWindowMs())));
   }
 
   /** Throws when another push took a row over. */
@@ -65,22 +67,24 @@ export class RowHolds {
     this.throwIfLost(markPushHoldSent, hasSentBefore);
   }
 
+  /** For one of the ids that it was made for. */
+  of(id: string): PushHold {
+    const hold = this.holds.get(id);
+    if (!hold) throw new Error(`no hold on the ${this.table} row`);
+    return hold;
+  }
+
   /** No other push has had the row since this one began. */
-  isAlone(id: string): boolean {
-    const hold = this.own.get(id);
-    return hold !== undefined && isPushHoldActive(hold);
+  isAlone(hold: PushHold): boolean {
+    return !this.shared.has(hold) && isPushHoldActive(hold);
   }
 
   release(): void {
-    for (const hold of this.all()) releasePushHold(hold);
+    for (const hold of this.holds.values()) releasePushHold(hold);
   }
 
   private throwIfLost(isHeld: (hold: PushHold) => boolean, hasSentBefore: boolean): void {
-    const lost = this.all().filter((hold) => !isHeld(hold));
+    const lost = [...this.holds.values()].filter((hold) => !isHeld(hold));
     if (lost.length > 0) throw new UploadHoldsTakenOverError(this.table, lost.length, hasSentBefore);
-  }
-
-  private all(): PushHold[] {
-    return [...this.own.values(), ...this.shared];
   }
 }

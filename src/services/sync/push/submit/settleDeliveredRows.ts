@@ -4,21 +4,18 @@ import { databaseService } from '../../../../database/databaseService';
 import { dataTrace } from '../../../../ground/logger/dataTrace';
 import { logger } from '../../../../ground/logger/logger';
 import {
-  type ClaimedPendingChange,
   deleteAcknowledgedPendingChanges,
   demotePendingInsertsToUpdates,
   getPendingRevisions,
 } from '../../../../queries/pendingChangeReads';
 import { SyncCancelledError } from '../../../../shared/calls/SyncCancelledError';
-import { maySendRow, rememberDeliveredRow } from '../rows/sentRows';
+import { rememberDeliveredRow } from '../rows/sentRows';
 import type { RowHolds } from './RowHolds';
 import { type DirectPushRow, readSentRowsAgain } from './readDirectPushRows';
 
 export interface DeliveredRows {
   readonly table: string;
-  /** By record id. */
-  readonly rows: ReadonlyMap<string, DirectPushRow>;
-  readonly claims: ReadonlyMap<string, ClaimedPendingChange>;
+  readonly rows: readonly DirectPushRow[];
   readonly holds: RowHolds;
   readonly usesPlatform: boolean;
   checkGeneration(): void;
@@ -28,19 +25,18 @@ const log = logger.child('OstrelDirectPush');
 
 /** Only a cancellation rejects: what isn't settled stays queued. */
 export async function settleDeliveredRows(delivered: DeliveredRows): Promise<void> {
-  const { table, rows, claims } = delivered;
-  const inserted = new Map([...rows].filter(([id]) => claims.get(id)?.operation === 'insert'));
-  if (inserted.size === 0) return;
+  const { table, rows } = delivered;
+  const inserted = rows.filter(({ attempt }) => attempt.change.operation === 'insert');
+  if (inserted.length === 0) return;
   try {
-    const settled = await settleInserts(delivered, inserted);
-    for (const { id, columns } of settled) {
+    const settled = await settleInserts(delivered, new Map(inserted.map((row) => [row.id, row])));
+    for (const { id, attempt, columns } of settled) {
       dataTrace.captureRecord('push', { table, recordId: id, op: 'batch', fields: columns });
-      const claim = claims.get(id);
-      if (claim) rememberDeliveredRow(table, id, claim);
+      rememberDeliveredRow(table, id, attempt.change);
     }
     log.info('settled delivered pending changes', {
       table,
-      echoed: inserted.size,
+      echoed: inserted.length,
       settled: settled.length,
     });
   } catch (error) {
@@ -50,7 +46,7 @@ export async function settleDeliveredRows(delivered: DeliveredRows): Promise<voi
 }
 
 async function settleInserts(
-  { table, claims, holds, usesPlatform, checkGeneration }: DeliveredRows,
+  { table, holds, usesPlatform, checkGeneration }: DeliveredRows,
   inserted: ReadonlyMap<string, DirectPushRow>,
 ): Promise<DirectPushRow[]> {
   let settled: DirectPushRow[] = [];
@@ -59,34 +55,37 @@ async function settleInserts(
     const queued = await getPendingRevisions(table, [...inserted.keys()], tx);
     const inserts = queued.filter(({ operation }) => operation === 'insert');
     checkGeneration();
-    const now = await readSentRowsAgain(tx, table, inserted, { usesPlatform, isInsert: () => true });
+    const now = await readSentRowsAgain(tx, table, inserted, usesPlatform);
 
-    const isSettled = ({ recordId, revision }: (typeof inserts)[number]) => {
-      const claim = claims.get(recordId);
-      const sent = inserted.get(recordId);
-      const current = now.get(recordId);
-      if (!claim || !sent || !current || revision !== claim.revision) return false;
-      const isOwnClaim = holds.isAlone(recordId) || claim.inFlightRevision === claim.revision;
+    const isSettled = (sent: DirectPushRow, revision: number) => {
+      const { attempt, columns, isMissingValue } = sent;
+      const { change, hold } = attempt;
+      const current = now.get(sent.id);
+      const isOwnClaim = holds.isAlone(hold) || change.inFlightRevision === change.revision;
       return (
+        current !== undefined &&
+        revision === change.revision &&
         isOwnClaim &&
-        maySendRow(table, recordId, { id: claim.id, revision, content: sent.content }) &&
+        attempt.remainingWaitMs() === 0 &&
         !current.isMissingValue &&
-        !sent.isMissingValue &&
-        JSON.stringify(current.columns) === JSON.stringify(sent.columns)
+        !isMissingValue &&
+        JSON.stringify(current.columns) === JSON.stringify(columns)
       );
     };
-    const unchanged = inserts.filter(isSettled);
-    const moved = inserts.filter((change) => !unchanged.includes(change));
+    settled = inserts.flatMap(({ recordId, revision }) => {
+      const sent = inserted.get(recordId);
+      return sent && isSettled(sent, revision) ? sent : [];
+    });
+    const unchanged = new Set(settled.map(({ id }) => id));
     checkGeneration();
-    await deleteAcknowledgedPendingChanges(table, unchanged, tx);
-    checkGeneration();
-    await demotePendingInsertsToUpdates(
+    await deleteAcknowledgedPendingChanges(
       table,
-      moved.map(({ recordId }) => recordId),
+      settled.map(({ attempt }) => attempt.change),
       tx,
-      { moveRevision: true },
     );
-    settled = unchanged.flatMap(({ recordId }) => inserted.get(recordId) ?? []);
+    checkGeneration();
+    const moved = inserts.flatMap(({ recordId }) => (unchanged.has(recordId) ? [] : recordId));
+    await demotePendingInsertsToUpdates(table, moved, tx, { moveRevision: true });
   });
   return settled;
 }
