@@ -9,8 +9,13 @@ import { Blobs } from './store/Blobs';
 import { DelayedWork } from './store/DelayedWork';
 import { Organisation } from './store/Organisation';
 import { PracticeClock } from './store/PracticeClock';
-import type { RowChange, UnvalidatedSubmit, WriteContext, WriteResult } from './store/writeRow';
-import { writeRow } from './store/writeRow';
+import {
+  type RowChange,
+  type UnvalidatedSubmit,
+  type WriteContext,
+  type WriteResult,
+  writeRow,
+} from './store/writeRow';
 import { AnsweredVersions } from './traffic/AnsweredVersions';
 import { Problems, type Report } from './traffic/Problems';
 import { RequestLog } from './traffic/RequestLog';

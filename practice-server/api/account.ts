@@ -5,12 +5,13 @@ import { createHash, randomUUID } from 'node:crypto';
 import { PRACTICE_PIN, type PracticeUser } from '../identity/users';
 import type { PracticeWorld } from '../PracticeWorld';
 import type { Organisation } from '../store/Organisation';
-import type { PracticeApp, PracticeContext } from './PracticeApi';
 import {
   actorOf,
   bearerOf,
   contactOf,
   jsonBody,
+  type PracticeApp,
+  type PracticeContext,
   platformOrganisation,
   Refusal,
   recordOrganisation,

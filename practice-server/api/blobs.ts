@@ -2,8 +2,7 @@
 // cross-origin headers.
 
 import type { Blobs } from '../store/Blobs';
-import type { PracticeApp } from './PracticeApi';
-import { Refusal } from './PracticeApi';
+import { type PracticeApp, Refusal } from './PracticeApi';
 
 export function addBlobRoutes(app: PracticeApp, blobs: Blobs): void {
   app.put('/blob/:container/:name', async (c) => {

@@ -1,8 +1,7 @@
 // Jobs that support gives to a device: sending its database, or wiping an account's data.
 
 import type { PracticeWorld } from '../PracticeWorld';
-import type { PracticeApp } from './PracticeApi';
-import { bearerOf, jsonBody, Refusal } from './PracticeApi';
+import { bearerOf, jsonBody, type PracticeApp, Refusal } from './PracticeApi';
 
 const PART_SUFFIXES: Record<string, string> = { wal: '-wal', shm: '-shm' };
 

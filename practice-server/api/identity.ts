@@ -4,8 +4,7 @@
 import { getCookie, setCookie } from 'hono/cookie';
 import type { PracticeUser } from '../identity/users';
 import type { PracticeWorld } from '../PracticeWorld';
-import type { PracticeApp, PracticeContext } from './PracticeApi';
-import { Refusal } from './PracticeApi';
+import { type PracticeApp, type PracticeContext, Refusal } from './PracticeApi';
 import { closingPage, signInPage } from './signInPage';
 
 /** Who signed in last in this browser: a request that doesn't ask for the credentials is answered for them. */

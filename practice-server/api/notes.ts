@@ -6,8 +6,14 @@ import { html } from 'hono/html';
 import type { PracticeWorld } from '../PracticeWorld';
 import { isSubmitted, learnerOf, NARRATIVE_CODE_ID, serviceOf } from '../sessions/sessionFacts';
 import type { Organisation } from '../store/Organisation';
-import type { PracticeApp, PracticeContext } from './PracticeApi';
-import { contactOf, jsonBody, platformOrganisation, Refusal } from './PracticeApi';
+import {
+  contactOf,
+  jsonBody,
+  type PracticeApp,
+  type PracticeContext,
+  platformOrganisation,
+  Refusal,
+} from './PracticeApi';
 
 const NOTES_PATH = '/api/v1/pull/patients/:learner/care-team-notes';
 

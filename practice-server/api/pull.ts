@@ -5,8 +5,7 @@ import { type Organisation, type Row, wireRow, wireValue } from '../store/Organi
 import { PULLED_TABLES, TABLES, tableNamed, wireColumnsOf } from '../store/tables';
 import type { AppliedRule } from '../traffic/Rules';
 import { monthsWindow, type RowFilter, WINDOWED_TABLES } from './monthsWindow';
-import type { PracticeApp, PracticeContext } from './PracticeApi';
-import { platformOrganisation, Refusal } from './PracticeApi';
+import { type PracticeApp, type PracticeContext, platformOrganisation, Refusal } from './PracticeApi';
 
 const ROWS_PER_LINE = 250;
 const CHUNK_CHARS = 65_536;

@@ -5,8 +5,13 @@ import { type Organisation, versionOf, wireRow } from '../store/Organisation';
 import { TABLES } from '../store/tables';
 import type { WriteResult } from '../store/writeRow';
 import { type AppliedRule, changeMatches } from '../traffic/Rules';
-import type { PracticeApp, PracticeContext } from './PracticeApi';
-import { bearerOf, platformOrganisation, Refusal } from './PracticeApi';
+import {
+  bearerOf,
+  type PracticeApp,
+  type PracticeContext,
+  platformOrganisation,
+  Refusal,
+} from './PracticeApi';
 
 const MAX_LINES = 200;
 const GUID = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/;

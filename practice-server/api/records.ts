@@ -5,8 +5,14 @@ import type { PracticeWorld } from '../PracticeWorld';
 import { etagOf, type Organisation, type Row, versionOf, wireRow } from '../store/Organisation';
 import { TABLES } from '../store/tables';
 import type { WriteResult } from '../store/writeRow';
-import type { PracticeApp, PracticeContext } from './PracticeApi';
-import { bearerOf, jsonBody, Refusal, recordOrganisation } from './PracticeApi';
+import {
+  bearerOf,
+  jsonBody,
+  type PracticeApp,
+  type PracticeContext,
+  Refusal,
+  recordOrganisation,
+} from './PracticeApi';
 
 const CLIENT_HEADERS = { 'ZUMO-API-VERSION': '2.0.0', DbSchemaVersion: '10' };
 const MAX_READ_IDS = 20;

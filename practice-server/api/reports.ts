@@ -3,8 +3,7 @@
 
 import type { PracticeWorld } from '../PracticeWorld';
 import { PULLED_TABLES } from '../store/tables';
-import type { PracticeApp } from './PracticeApi';
-import { bearerOf, jsonBody, recordOrganisation } from './PracticeApi';
+import { bearerOf, jsonBody, type PracticeApp, recordOrganisation } from './PracticeApi';
 import { onePagePdf, textPage, wordDocument } from './sampleDocuments';
 
 const WORD_TYPE = 'application/vnd.openxmlformats-officedocument.wordprocessingml.document';

@@ -12,8 +12,7 @@ import {
 import { learnerOf, serviceOf } from '../sessions/sessionFacts';
 import type { Organisation, Row } from '../store/Organisation';
 import { SessionStatus } from '../store/optionSets';
-import type { PracticeApp, PracticeContext } from './PracticeApi';
-import { actorOf, bearerOf, jsonBody, Refusal } from './PracticeApi';
+import { actorOf, bearerOf, jsonBody, type PracticeApp, type PracticeContext, Refusal } from './PracticeApi';
 
 const GENERATION_DELAY_MS = 500;
 

@@ -4,8 +4,7 @@
 import type { PracticeWorld } from '../PracticeWorld';
 import { episodeOf, isSubmitted, listSupervisions, supervisorsOf } from '../sessions/sessionFacts';
 import type { Organisation, Row } from '../store/Organisation';
-import type { PracticeApp } from './PracticeApi';
-import { contactOf, jsonBody, platformOrganisation, Refusal } from './PracticeApi';
+import { contactOf, jsonBody, type PracticeApp, platformOrganisation, Refusal } from './PracticeApi';
 
 const CAREGIVER = 'Caregiver Live Signature';
 const SUPERVISOR = 'Supervising BCBA Live Signature';

@@ -6,8 +6,7 @@ import { describeEnd, type ProcessEnd } from '../describeEnd';
 import { START_ORIGIN } from '../machine/hostPaths';
 import { endEarlierEngine } from './endEarlierEngine';
 import { type LaunchedBrowser, launchBrowser, openInRunningBrowser } from './launchBrowser';
-import type { OriginServer } from './OriginServer';
-import { SECRET_COOKIE } from './OriginServer';
+import { type OriginServer, SECRET_COOKIE } from './OriginServer';
 import { ProtocolConnection, type ProtocolObject } from './ProtocolConnection';
 import { secureStorageForStart } from './storageRoom';
 

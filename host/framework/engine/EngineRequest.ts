@@ -4,8 +4,7 @@
 
 import { EventEmitter } from 'node:events';
 import type { ClientRequest, ClientRequestEvents, ClientRequestOptions, IncomingMessage } from '../types';
-import type { BrowserEngine, PageSession } from './BrowserEngine';
-import { ignoreGonePage } from './BrowserEngine';
+import { type BrowserEngine, ignoreGonePage, type PageSession } from './BrowserEngine';
 import type { DesktopSession } from './DesktopSession';
 import type { ProtocolObject } from './ProtocolConnection';
 

@@ -1,7 +1,6 @@
 // A row that tells something about what is on the screen, with an optional control of its own at its end.
 import type { ReactNode } from 'react';
-import type { StyleProp, ViewStyle } from 'react-native';
-import { StyleSheet, Text, View } from 'react-native';
+import { type StyleProp, StyleSheet, Text, View, type ViewStyle } from 'react-native';
 import {
   borderRadius,
   lightTheme,

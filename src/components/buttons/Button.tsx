@@ -1,6 +1,5 @@
 // The compact action of desktop toolbars and headers, drawn in the scheme of the toolbar around it.
-import type { StyleProp, ViewStyle } from 'react-native';
-import { StyleSheet, Text, View } from 'react-native';
+import { type StyleProp, StyleSheet, Text, View, type ViewStyle } from 'react-native';
 import { colors, desktopChrome, zeplinColors } from '../../ground/theme/themeTokens';
 import type { ColorScheme } from '../../stores/useAppearanceStore';
 import { Spinner } from '../display/Spinner';

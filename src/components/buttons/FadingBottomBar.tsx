@@ -1,7 +1,6 @@
 // Pins a screen's main action to the bottom edge above the scrolling content, which fades out under it.
 import type { ReactNode } from 'react';
-import type { StyleProp, ViewStyle } from 'react-native';
-import { StyleSheet, View } from 'react-native';
+import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { withAlpha } from '../../ground/theme/themeTokens';
 import { LinearGradient } from '../display/LinearGradient';
 import { usePalette } from '../hooks/usePalette';

@@ -1,5 +1,4 @@
-import type { StyleProp, ViewStyle } from 'react-native';
-import { StyleSheet, View } from 'react-native';
+import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { lightTheme } from '../../ground/theme/themeTokens';
 import { LinearGradient } from '../display/LinearGradient';
 import { Icon } from '../icons/Icon';

@@ -1,8 +1,7 @@
 // The last row of a list, for adding an item by name: a trigger that becomes an input. Return and leaving the input
 // both submit, and one entry is submitted once.
 import { useRef } from 'react';
-import type { StyleProp, TextStyle, ViewStyle } from 'react-native';
-import { StyleSheet, Text, View } from 'react-native';
+import { type StyleProp, StyleSheet, Text, type TextStyle, View, type ViewStyle } from 'react-native';
 import { featureFlagService } from '../../ground/flags/featureFlagService';
 import { lightTheme, spacing, type ThemePalette, typography } from '../../ground/theme/themeTokens';
 import { LocalFlagMarker } from '../display/LocalFlagMarker';

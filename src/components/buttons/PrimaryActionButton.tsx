@@ -1,6 +1,5 @@
 // The screen's main action: full width, in the brand gradient. Held in the narrow column on the desktop.
-import type { LayoutChangeEvent, StyleProp, ViewStyle } from 'react-native';
-import { StyleSheet, Text, View } from 'react-native';
+import { type LayoutChangeEvent, type StyleProp, StyleSheet, Text, View, type ViewStyle } from 'react-native';
 import { borderRadius, lightTheme, spacing, typography } from '../../ground/theme/themeTokens';
 import { LinearGradient } from '../display/LinearGradient';
 import { Spinner } from '../display/Spinner';

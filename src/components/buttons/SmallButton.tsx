@@ -1,5 +1,4 @@
-import type { StyleProp, ViewStyle } from 'react-native';
-import { StyleSheet, Text, View } from 'react-native';
+import { type StyleProp, StyleSheet, Text, View, type ViewStyle } from 'react-native';
 import { borderRadius, spacing, typography } from '../../ground/theme/themeTokens';
 import { Spinner } from '../display/Spinner';
 import { usePalette } from '../hooks/usePalette';

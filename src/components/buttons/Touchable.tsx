@@ -1,10 +1,15 @@
 // The pressable behind every tappable control: the pressed control dims. It also gives the page what the platform's
 // touchable leaves out there: the accessibility state and hint, the widened hit area, the space bar on choices, and that
 // a key held down presses once.
-import type { KeyboardEvent, ReactNode, Ref } from 'react';
-import { useCallback } from 'react';
-import type { AccessibilityState, Insets, TouchableOpacityProps, ViewStyle } from 'react-native';
-import { TouchableOpacity, View } from 'react-native';
+import { type KeyboardEvent, type ReactNode, type Ref, useCallback } from 'react';
+import {
+  type AccessibilityState,
+  type Insets,
+  TouchableOpacity,
+  type TouchableOpacityProps,
+  View,
+  type ViewStyle,
+} from 'react-native';
 import { IS_WEB_LAYOUT } from '../../ground/theme/layoutConstants';
 import { setAriaDescription } from '../page/setAriaDescription';
 

@@ -2,8 +2,7 @@
 
 import { StyleSheet, Text, View } from 'react-native';
 import { borderRadius, type ThemePalette, typography } from '../../ground/theme/themeTokens';
-import type { TouchableProps } from '../buttons/Touchable';
-import { Touchable } from '../buttons/Touchable';
+import { Touchable, type TouchableProps } from '../buttons/Touchable';
 import { Icon } from '../icons/Icon';
 import { CHART_RANGE_ALL_INDEX, CHART_RANGE_LABELS, ZOOM_PILL_HEIGHT } from './chartConstants';
 import type { ChartNavigation } from './useChartNavigation';

@@ -1,5 +1,4 @@
-import type { ViewStyle } from 'react-native';
-import { View } from 'react-native';
+import { View, type ViewStyle } from 'react-native';
 
 export interface DashedLineProps {
   readonly direction?: 'horizontal' | 'vertical';

@@ -1,7 +1,6 @@
 // A score chart that has something to draw: the axes beside the part that scrolls, and under them what explains and moves it.
 import { useRef, useState } from 'react';
-import type { LayoutChangeEvent, ViewStyle } from 'react-native';
-import { ScrollView, StyleSheet, Text, View } from 'react-native';
+import { type LayoutChangeEvent, ScrollView, StyleSheet, Text, View, type ViewStyle } from 'react-native';
 import { borderRadius, spacing, type ThemePalette } from '../../ground/theme/themeTokens';
 import { Spinner } from '../display/Spinner';
 import { ChartAxis } from './ChartAxis';

@@ -1,7 +1,6 @@
 // What scrolls in a score chart: the plot with its lines and markers, the dates under it, and how many steps were taught.
 import { memo, useMemo } from 'react';
-import type { ViewProps } from 'react-native';
-import { StyleSheet, Text, View } from 'react-native';
+import { StyleSheet, Text, View, type ViewProps } from 'react-native';
 import type { ThemePalette } from '../../ground/theme/themeTokens';
 import { ChartLineSegment } from './ChartLineSegment';
 import { ChartMarkerLabels, ChartMarkerLines } from './ChartMarkers';

@@ -1,6 +1,5 @@
 // A person's initials in a tinted circle, with an optional dot in the colour of a message channel.
-import type { StyleProp, ViewStyle } from 'react-native';
-import { StyleSheet, Text, View } from 'react-native';
+import { type StyleProp, StyleSheet, Text, View, type ViewStyle } from 'react-native';
 import { typography, withAlpha } from '../../ground/theme/themeTokens';
 import { usePalette } from '../hooks/usePalette';
 

@@ -1,7 +1,6 @@
 // A view filled with a linear gradient, top to bottom unless start and end say otherwise.
 import type { Ref } from 'react';
-import type { StyleProp, ViewProps, ViewStyle } from 'react-native';
-import { View } from 'react-native';
+import { type StyleProp, View, type ViewProps, type ViewStyle } from 'react-native';
 
 interface Point {
   readonly x: number;

@@ -1,8 +1,7 @@
 // The small flag beside a feature that exists only because of a toggle of this device. It opens a sheet that says what
 // the feature is and turns it off.
 import { useEffect, useState } from 'react';
-import type { StyleProp, ViewStyle } from 'react-native';
-import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { Pressable, type StyleProp, StyleSheet, Text, View, type ViewStyle } from 'react-native';
 import { FEATURE_FLAG_CATALOGUE } from '../../ground/flags/featureFlagCatalogue';
 import { featureFlagService } from '../../ground/flags/featureFlagService';
 import type { FeatureFlag } from '../../ground/flags/featureFlags';

@@ -1,5 +1,4 @@
-import type { StyleProp, TextProps, TextStyle } from 'react-native';
-import { Text } from 'react-native';
+import { type StyleProp, Text, type TextProps, type TextStyle } from 'react-native';
 
 export interface SelectableTextProps {
   readonly children?: string | number | null;

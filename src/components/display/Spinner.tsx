@@ -1,5 +1,4 @@
-import type { ActivityIndicatorProps } from 'react-native';
-import { ActivityIndicator } from 'react-native';
+import { ActivityIndicator, type ActivityIndicatorProps } from 'react-native';
 
 /** The platform's activity indicator with the name that the page wants for a progress bar. */
 export function Spinner(props: ActivityIndicatorProps) {

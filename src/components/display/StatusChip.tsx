@@ -1,5 +1,4 @@
-import type { StyleProp, ViewStyle } from 'react-native';
-import { StyleSheet, Text, View } from 'react-native';
+import { type StyleProp, StyleSheet, Text, View, type ViewStyle } from 'react-native';
 import { colors } from '../../ground/theme/themeTokens';
 import { useToolbarScheme } from '../headers/toolbarContext';
 import { readableStatusColor } from '../icons/sessionStatusDisplay';

@@ -1,8 +1,6 @@
 // The page's form of a web view: a frame that shows an address, or a document given as HTML.
-import type { CSSProperties } from 'react';
-import { useEffect, useRef } from 'react';
-import type { StyleProp, ViewStyle } from 'react-native';
-import { View } from 'react-native';
+import { type CSSProperties, useEffect, useRef } from 'react';
+import { type StyleProp, View, type ViewStyle } from 'react-native';
 import { useEventCallback } from '../hooks/useEventCallback';
 
 export interface WebViewFrameProps {

@@ -1,9 +1,7 @@
 // A vertical scroll area that keeps the caret of the text input inside it in view, also when the input grows under
 // the user's typing.
-import type { Ref } from 'react';
-import { useCallback, useEffect, useMemo, useRef } from 'react';
-import type { ScrollViewProps } from 'react-native';
-import { ScrollView } from 'react-native';
+import { type Ref, useCallback, useEffect, useMemo, useRef } from 'react';
+import { ScrollView, type ScrollViewProps } from 'react-native';
 import { EDGE_TO_EDGE } from '../../ground/theme/edgeToEdge';
 import { CARD_AREA_STYLE } from '../../ground/theme/layoutConstants';
 import { useEventCallback } from '../hooks/useEventCallback';

@@ -1,9 +1,7 @@
 // The text input of multi-line fields: it reports to the scroll area around it, which keeps the caret visible.
 // Outside such an area it is a plain text input.
-import type { Ref } from 'react';
-import { useCallback, useContext, useId, useRef } from 'react';
-import type { TextInputProps } from 'react-native';
-import { StyleSheet, TextInput } from 'react-native';
+import { type Ref, useCallback, useContext, useId, useRef } from 'react';
+import { StyleSheet, TextInput, type TextInputProps } from 'react-native';
 import { assignRef } from '../page/assignRef';
 import { setAriaDescription } from '../page/setAriaDescription';
 import { CaretRegistrationContext } from './caretRegistration';

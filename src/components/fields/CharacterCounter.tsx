@@ -1,5 +1,4 @@
-import type { StyleProp, TextStyle } from 'react-native';
-import { Text } from 'react-native';
+import { type StyleProp, Text, type TextStyle } from 'react-native';
 import { typography } from '../../ground/theme/themeTokens';
 import { usePalette } from '../hooks/usePalette';
 

@@ -2,8 +2,13 @@
 // everywhere else the platform's own view does the job.
 
 import { useRef, useState } from 'react';
-import type { KeyboardAvoidingViewProps, LayoutChangeEvent } from 'react-native';
-import { KeyboardAvoidingView, Platform, View } from 'react-native';
+import {
+  KeyboardAvoidingView,
+  type KeyboardAvoidingViewProps,
+  type LayoutChangeEvent,
+  Platform,
+  View,
+} from 'react-native';
 import { useKeyboardInset } from '../page/keyboard';
 
 const IS_PHONE_SYSTEM = Platform.OS === 'android' || Platform.OS === 'ios';

@@ -1,8 +1,15 @@
 // The PIN field: a masked text input that covers four circles, one filled for each digit.
-import type { Ref } from 'react';
-import { useCallback } from 'react';
-import type { NativeSyntheticEvent, StyleProp, TextInputKeyPressEventData, ViewStyle } from 'react-native';
-import { Platform, StyleSheet, TextInput, View } from 'react-native';
+import { type Ref, useCallback } from 'react';
+import {
+  type NativeSyntheticEvent,
+  Platform,
+  type StyleProp,
+  StyleSheet,
+  TextInput,
+  type TextInputKeyPressEventData,
+  View,
+  type ViewStyle,
+} from 'react-native';
 import { borderRadius } from '../../ground/theme/themeTokens';
 import { usePalette } from '../hooks/usePalette';
 import { assignRef } from '../page/assignRef';

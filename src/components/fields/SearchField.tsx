@@ -1,8 +1,15 @@
 // The search bar with its clear button. The placeholder is a text of its own over the input, because an input cannot
 // cut a long one with an ellipsis.
 import type { Ref } from 'react';
-import type { ReturnKeyTypeOptions, StyleProp, ViewStyle } from 'react-native';
-import { StyleSheet, Text, TextInput, View } from 'react-native';
+import {
+  type ReturnKeyTypeOptions,
+  type StyleProp,
+  StyleSheet,
+  Text,
+  TextInput,
+  View,
+  type ViewStyle,
+} from 'react-native';
 import {
   colors,
   lightTheme,

@@ -1,7 +1,14 @@
 // One choice out of a few segments. Each style given by the caller takes the place of the default of the same part.
 import type { ReactNode } from 'react';
-import type { AccessibilityRole, StyleProp, TextStyle, ViewStyle } from 'react-native';
-import { StyleSheet, Text, View } from 'react-native';
+import {
+  type AccessibilityRole,
+  type StyleProp,
+  StyleSheet,
+  Text,
+  type TextStyle,
+  View,
+  type ViewStyle,
+} from 'react-native';
 import { borderRadius, colors, lightTheme, spacing, typography } from '../../ground/theme/themeTokens';
 import { Touchable } from '../buttons/Touchable';
 import { UnreadCommentsDot, withUnreadCommentsLabel } from '../headers/unreadComments';

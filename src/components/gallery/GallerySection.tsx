@@ -1,7 +1,6 @@
 // The frame of a part of the gallery: a title, and samples with their names.
 import type { ReactNode } from 'react';
-import type { DimensionValue } from 'react-native';
-import { StyleSheet, Text, View } from 'react-native';
+import { type DimensionValue, StyleSheet, Text, View } from 'react-native';
 import { commonStyles, lightTheme, typography } from '../../ground/theme/themeTokens';
 import { usePalette } from '../hooks/usePalette';
 

@@ -1,5 +1,4 @@
-import type { ReactNode } from 'react';
-import { useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { Alert, StyleSheet, Text, View } from 'react-native';
 import { typography } from '../../ground/theme/themeTokens';
 import { useAppColorScheme } from '../../stores/useAppearanceStore';

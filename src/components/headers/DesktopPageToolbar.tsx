@@ -1,7 +1,6 @@
 // The page header of the desktop layout: breadcrumb, back button, title with subtitle and chip, a centre slot,
 // actions, and a row of tabs. Everything inside it is drawn in the toolbar's own colour scheme.
-import type { ReactNode } from 'react';
-import { useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { colors, desktopChrome, lightTheme, tapTarget } from '../../ground/theme/themeTokens';
 import { type ColorScheme, useChromeScheme } from '../../stores/useAppearanceStore';

@@ -1,9 +1,15 @@
 // The header of the compact layout and of modal pages: back button or leading action, title, trailing actions, and
 // what a screen puts below them.
-import type { ReactNode } from 'react';
-import { useState } from 'react';
-import type { LayoutChangeEvent, StyleProp, ViewStyle } from 'react-native';
-import { StatusBar, StyleSheet, Text, View } from 'react-native';
+import { type ReactNode, useState } from 'react';
+import {
+  type LayoutChangeEvent,
+  StatusBar,
+  type StyleProp,
+  StyleSheet,
+  Text,
+  View,
+  type ViewStyle,
+} from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { EDGE_TO_EDGE } from '../../ground/theme/edgeToEdge';
 import { colors, spacing, type ThemePalette, typography } from '../../ground/theme/themeTokens';

@@ -1,6 +1,5 @@
 // How items that carry unread comments are marked and spoken.
-import type { StyleProp, ViewStyle } from 'react-native';
-import { StyleSheet, Text, View } from 'react-native';
+import { type StyleProp, StyleSheet, Text, View, type ViewStyle } from 'react-native';
 import { borderRadius, lightTheme, spacing, typography } from '../../ground/theme/themeTokens';
 
 const UNREAD_COMMENTS = 'Unread comments';

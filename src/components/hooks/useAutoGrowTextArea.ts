@@ -1,6 +1,5 @@
 // Makes a multi-line field of the page as tall as its text; other platforms grow by themselves.
-import type { Ref } from 'react';
-import { useCallback, useLayoutEffect, useRef, useState } from 'react';
+import { type Ref, useCallback, useLayoutEffect, useRef, useState } from 'react';
 import type { StyleProp, TextInput, TextStyle } from 'react-native';
 import { IS_WEB_LAYOUT } from '../../ground/theme/layoutConstants';
 import { assignRef } from '../page/assignRef';

@@ -1,8 +1,7 @@
 // One glyph of the icon font, drawn as text. A glyph is decoration unless the caller gives it a label.
 import glyphMap from '@react-native-vector-icons/ionicons/glyphmaps/Ionicons.json';
 import type { Ref } from 'react';
-import type { StyleProp, TextProps, TextStyle } from 'react-native';
-import { Text } from 'react-native';
+import { type StyleProp, Text, type TextProps, type TextStyle } from 'react-native';
 import { ICON_FONT_FAMILY } from './iconFont';
 
 export interface IconProps extends Omit<TextProps, 'children'> {

@@ -1,9 +1,7 @@
 // A header that opens and closes the content under it. A section given `expanded` shows what its caller says and only
 // reports presses.
-import type { ReactNode } from 'react';
-import { useState } from 'react';
-import type { StyleProp, TextStyle, ViewStyle } from 'react-native';
-import { StyleSheet, Text, View } from 'react-native';
+import { type ReactNode, useState } from 'react';
+import { type StyleProp, StyleSheet, Text, type TextStyle, View, type ViewStyle } from 'react-native';
 import { typography } from '../../ground/theme/themeTokens';
 import { Touchable } from '../buttons/Touchable';
 import { usePalette } from '../hooks/usePalette';

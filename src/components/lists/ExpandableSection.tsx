@@ -1,6 +1,5 @@
 // The collapsible card of the session forms.
-import type { ReactNode } from 'react';
-import { useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { cardShadow, spacing, type ThemePalette, typography } from '../../ground/theme/themeTokens';
 import { Touchable } from '../buttons/Touchable';

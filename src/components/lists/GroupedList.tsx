@@ -1,8 +1,6 @@
 // The rounded card that stacks list rows with inset separators and tells the rows which palette to draw with.
-import type { ReactNode } from 'react';
-import { Children, createContext, Fragment, useContext } from 'react';
-import type { StyleProp, ViewStyle } from 'react-native';
-import { StyleSheet, View } from 'react-native';
+import { Children, createContext, Fragment, type ReactNode, useContext } from 'react';
+import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { lightTheme, spacing, type ThemePalette } from '../../ground/theme/themeTokens';
 import { usePalette } from '../hooks/usePalette';
 import { ListRow, type ListRowProps } from './ListRow';

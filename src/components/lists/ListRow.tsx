@@ -1,8 +1,15 @@
 // The row of the grouped lists. Pressable when it has a press or long-press handler; a long press is also a right
 // click, and both usually lead to the copy menu.
 import type { ComponentType, ReactNode } from 'react';
-import type { AccessibilityRole, AccessibilityState, StyleProp, ViewStyle } from 'react-native';
-import { StyleSheet, Text, View } from 'react-native';
+import {
+  type AccessibilityRole,
+  type AccessibilityState,
+  type StyleProp,
+  StyleSheet,
+  Text,
+  View,
+  type ViewStyle,
+} from 'react-native';
 import { lightTheme, spacing, type ThemePalette, typography } from '../../ground/theme/themeTokens';
 import { Touchable } from '../buttons/Touchable';
 import { Icon } from '../icons/Icon';

@@ -1,9 +1,7 @@
 // The web form of a list whose rows are reordered by dragging: each row has buttons that move it up and down. The
 // caller owns the order.
-import type { ReactElement, RefObject } from 'react';
-import { useLayoutEffect, useRef } from 'react';
-import type { FlatListProps, ListRenderItemInfo } from 'react-native';
-import { FlatList, StyleSheet, View } from 'react-native';
+import { type ReactElement, type RefObject, useLayoutEffect, useRef } from 'react';
+import { FlatList, type FlatListProps, type ListRenderItemInfo, StyleSheet, View } from 'react-native';
 import { desktopChrome, lightTheme } from '../../ground/theme/themeTokens';
 import { Touchable } from '../buttons/Touchable';
 import { DownArrowIcon } from '../icons/statusIcons';

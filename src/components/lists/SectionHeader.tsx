@@ -1,6 +1,5 @@
 // The title of a section, with an optional subtitle and an optional link to more.
-import type { StyleProp, ViewStyle } from 'react-native';
-import { StyleSheet, Text, View } from 'react-native';
+import { type StyleProp, StyleSheet, Text, View, type ViewStyle } from 'react-native';
 import { commonStyles, spacing, typography } from '../../ground/theme/themeTokens';
 import { Touchable } from '../buttons/Touchable';
 import { usePalette } from '../hooks/usePalette';

@@ -1,9 +1,7 @@
 // A row with actions at its right end. On touch devices a swipe reveals them; with a mouse there is no gesture, and the
 // row's owner opens and closes them through the handle.
-import type { ReactNode, Ref } from 'react';
-import { useImperativeHandle, useRef, useState } from 'react';
-import type { StyleProp, ViewStyle } from 'react-native';
-import { StyleSheet, View } from 'react-native';
+import { type ReactNode, type Ref, useImperativeHandle, useRef, useState } from 'react';
+import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import Swipeable from 'react-native-gesture-handler/Swipeable';
 import { hasFinePointer } from '../page/platformChecks';
 

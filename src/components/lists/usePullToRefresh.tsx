@@ -1,8 +1,6 @@
 // Refreshing a list by pulling it down, which a mouse can't do: the header gets a button for the same.
-import type { ReactElement } from 'react';
-import { useState } from 'react';
-import type { RefreshControlProps } from 'react-native';
-import { RefreshControl } from 'react-native';
+import { type ReactElement, useState } from 'react';
+import { RefreshControl, type RefreshControlProps } from 'react-native';
 import type { HeaderAction } from '../headers/HeaderActionButton';
 import { useEventCallback } from '../hooks/useEventCallback';
 

@@ -1,9 +1,7 @@
 // The modal of every screen. Through it the feedback sheet opens inside whatever modal is on top, and on the page the
 // dialog gets a name and puts the first focus on a control of its own.
-import type { ReactNode } from 'react';
-import { useCallback, useEffect, useRef, useState } from 'react';
-import type { ModalProps, NativeSyntheticEvent } from 'react-native';
-import { Modal, Platform, StyleSheet, View } from 'react-native';
+import { type ReactNode, useCallback, useEffect, useRef, useState } from 'react';
+import { Modal, type ModalProps, type NativeSyntheticEvent, Platform, StyleSheet, View } from 'react-native';
 import { isIosAppOnMac } from '../page/platformChecks';
 import { FocusReturn } from './FocusReturn';
 import { useFeedbackHost } from './feedbackHost';

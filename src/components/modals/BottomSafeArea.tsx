@@ -1,7 +1,6 @@
 // Keeps content clear of the device's bottom safe area.
 import type { ReactNode } from 'react';
-import type { StyleProp, ViewStyle } from 'react-native';
-import { Platform, View } from 'react-native';
+import { Platform, type StyleProp, View, type ViewStyle } from 'react-native';
 import { SafeAreaView, useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useIsDesktop } from '../page/layoutHooks';
 

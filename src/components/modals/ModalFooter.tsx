@@ -1,6 +1,5 @@
 // Cancel and confirm buttons at the foot of a panel.
-import type { StyleProp, ViewStyle } from 'react-native';
-import { StyleSheet, Text, View } from 'react-native';
+import { type StyleProp, StyleSheet, Text, View, type ViewStyle } from 'react-native';
 import { lightTheme, spacing } from '../../ground/theme/themeTokens';
 import { Touchable } from '../buttons/Touchable';
 import { Spinner } from '../display/Spinner';

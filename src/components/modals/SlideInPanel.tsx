@@ -1,7 +1,5 @@
-import type { ReactNode } from 'react';
-import { useEffect, useRef } from 'react';
-import type { StyleProp, ViewStyle } from 'react-native';
-import { Animated, Easing, StyleSheet } from 'react-native';
+import { type ReactNode, useEffect, useRef } from 'react';
+import { Animated, Easing, type StyleProp, StyleSheet, type ViewStyle } from 'react-native';
 
 export interface SlideInPanelProps {
   readonly width: number;

@@ -1,6 +1,5 @@
 // Where the kit meets the feedback sheet without knowing it: the host's context.
-import type { ComponentType } from 'react';
-import { createContext, useCallback, useContext, useState } from 'react';
+import { type ComponentType, createContext, useCallback, useContext, useState } from 'react';
 
 export interface FeedbackHostApi {
   readonly openFeedback: () => void | Promise<void>;

@@ -1,7 +1,6 @@
 // The popup menu of the web renderer: page elements beside the control that opened it. One menu is open at a time
 // in the whole page, and anything that moves the page under it closes it.
-import type { ReactNode } from 'react';
-import { useEffect, useRef } from 'react';
+import { type ReactNode, useEffect, useRef } from 'react';
 import type { GestureResponderEvent, View } from 'react-native';
 import { Touchable, type TouchableProps } from '../buttons/Touchable';
 import { ensurePageStyle, exemptFromFocusTrap, swallowEscapeRelease } from './pageOverlays';

@@ -1,7 +1,6 @@
 // The hooks by which screens choose between their phone and desktop forms and size their columns.
 import { useMemo, useSyncExternalStore } from 'react';
-import type { ViewStyle } from 'react-native';
-import { useWindowDimensions } from 'react-native';
+import { useWindowDimensions, type ViewStyle } from 'react-native';
 import {
   contentWidthFor,
   DESKTOP_BREAKPOINT,

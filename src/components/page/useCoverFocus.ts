@@ -1,6 +1,5 @@
 // A cover over a form keeps the mouse away from it; this keeps the keyboard and screen readers away as well.
-import type { RefObject } from 'react';
-import { useLayoutEffect, useRef } from 'react';
+import { type RefObject, useLayoutEffect, useRef } from 'react';
 import type { View } from 'react-native';
 
 /** For the covering element: what stands beside it can't be reached while `isShown`, and gets its focus back after it. */

@@ -1,6 +1,5 @@
 // Picks one value out of a list: the page's own select, or the wheel on a phone.
-import type { ChangeEvent, CSSProperties } from 'react';
-import { memo } from 'react';
+import { type ChangeEvent, type CSSProperties, memo } from 'react';
 import { Platform } from 'react-native';
 import { borderRadius, type ThemePalette, typography } from '../../ground/theme/themeTokens';
 import { DrumPickerWheel, type PickerOption } from './DrumPickerWheel';

@@ -1,8 +1,14 @@
 // The drum wheel of phones: rows that snap into the middle. It reports the row on which a drag or a fling settles, and
 // follows the value from outside only while the user is not turning it.
 import { memo, useCallback, useEffect, useRef, useState } from 'react';
-import type { NativeScrollEvent, NativeSyntheticEvent } from 'react-native';
-import { ScrollView, StyleSheet, Text, View } from 'react-native';
+import {
+  type NativeScrollEvent,
+  type NativeSyntheticEvent,
+  ScrollView,
+  StyleSheet,
+  Text,
+  View,
+} from 'react-native';
 import type { ThemePalette } from '../../ground/theme/themeTokens';
 import { Touchable } from '../buttons/Touchable';
 

@@ -11,8 +11,7 @@ import {
   startOfMonth,
   startOfWeek,
 } from 'date-fns';
-import type { KeyboardEvent } from 'react';
-import { useLayoutEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { LONG_DATE_FORMAT } from '../../config/constants';
 import { spacing, type ThemePalette } from '../../ground/theme/themeTokens';

@@ -1,5 +1,4 @@
-import type { StyleProp, TextStyle, ViewStyle } from 'react-native';
-import { StyleSheet, Text, View } from 'react-native';
+import { type StyleProp, StyleSheet, Text, type TextStyle, View, type ViewStyle } from 'react-native';
 import { spacing, typography } from '../../ground/theme/themeTokens';
 import { Touchable } from '../buttons/Touchable';
 import { Icon } from '../icons/Icon';

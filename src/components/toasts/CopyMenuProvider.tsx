@@ -1,7 +1,6 @@
 // The "Copy" bubble over a long-pressed or right-clicked value.
 
-import type { ReactNode } from 'react';
-import { createContext, useCallback, useContext, useMemo, useRef, useState } from 'react';
+import { createContext, type ReactNode, useCallback, useContext, useMemo, useRef, useState } from 'react';
 import { Animated, Modal, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { getClipboard } from '../../ground/platform/openExternalUrl';
 import { typography } from '../../ground/theme/themeTokens';

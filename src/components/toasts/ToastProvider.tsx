@@ -1,7 +1,15 @@
 // Shows one toast at a time above its children. There is no queue: a new request replaces the toast on screen at
 // once and restarts the timeline, and an older one never comes back.
-import type { ReactNode, Ref } from 'react';
-import { useContext, useEffect, useImperativeHandle, useMemo, useRef, useState } from 'react';
+import {
+  type ReactNode,
+  type Ref,
+  useContext,
+  useEffect,
+  useImperativeHandle,
+  useMemo,
+  useRef,
+  useState,
+} from 'react';
 import { Animated } from 'react-native';
 import { announceForAccessibility } from '../page/announceForAccessibility';
 import { ToastLayer } from './ToastLayer';

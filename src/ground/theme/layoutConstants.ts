@@ -1,7 +1,6 @@
 // Widths at which a screen changes its form, the widths of rail and columns, and the shape of a centred modal.
 // Constants and pure functions; the hooks that follow the window stand in ../hooks/layoutHooks.
-import type { ViewStyle } from 'react-native';
-import { Dimensions, Platform } from 'react-native';
+import { Dimensions, Platform, type ViewStyle } from 'react-native';
 
 const IS_WEB = Platform.OS === 'web';
 

@@ -1,7 +1,6 @@
 // Colours, scales and shared style blocks of the whole interface. Plain constants: which palette a screen
 // draws with is decided at render time by `useAppColorScheme`; both palettes answer the same keys.
-import type { TextStyle, ViewStyle } from 'react-native';
-import { StyleSheet } from 'react-native';
+import { StyleSheet, type TextStyle, type ViewStyle } from 'react-native';
 
 export const zeplinColors = {
   BLUE: '#0098DC',

@@ -1,5 +1,4 @@
-import type { StyleProp, ViewStyle } from 'react-native';
-import { StyleSheet, View } from 'react-native';
+import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { Icon } from '../../components/icons/Icon';
 import { lightTheme, spacing, type ThemePalette } from '../../ground/theme/themeTokens';
 

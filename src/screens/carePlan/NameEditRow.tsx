@@ -1,8 +1,7 @@
 // A name in the edit mode of a list: it can be changed in place, and its Delete action shows after a swipe or a press on
 // the red minus. What happens to the change is up to the list.
 import { type ReactNode, useRef } from 'react';
-import type { LayoutChangeEvent } from 'react-native';
-import { StyleSheet, Text, TextInput, View } from 'react-native';
+import { type LayoutChangeEvent, StyleSheet, Text, TextInput, View } from 'react-native';
 import { Touchable } from '../../components/buttons/Touchable';
 import { RING_ROOM } from '../../components/fields/fieldRowStyles';
 import { SwipeableRow, type SwipeableRowHandle } from '../../components/lists/SwipeableRow';

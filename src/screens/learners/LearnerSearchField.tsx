@@ -1,6 +1,5 @@
 // The search row of the side panes.
-import type { StyleProp, ViewStyle } from 'react-native';
-import { StyleSheet, TextInput, View } from 'react-native';
+import { type StyleProp, StyleSheet, TextInput, View, type ViewStyle } from 'react-native';
 import { Touchable } from '../../components/buttons/Touchable';
 import { FRAMES_FIELD } from '../../components/fields/SearchField';
 import { usePalette } from '../../components/hooks/usePalette';

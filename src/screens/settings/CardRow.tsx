@@ -1,8 +1,7 @@
 // The shape that the rows of the settings share: an icon, what the row says, and what stands at its end. With a press
 // handler the whole row is a control.
 import type { ReactNode } from 'react';
-import type { AccessibilityRole, AccessibilityState } from 'react-native';
-import { StyleSheet, Text, View } from 'react-native';
+import { type AccessibilityRole, type AccessibilityState, StyleSheet, Text, View } from 'react-native';
 import { Touchable } from '../../components/buttons/Touchable';
 import { usePalette } from '../../components/hooks/usePalette';
 import { Icon } from '../../components/icons/Icon';

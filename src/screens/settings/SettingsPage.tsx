@@ -1,8 +1,7 @@
 // The frame of every settings screen below the first: header with the way back, and one readable column.
 import { useNavigation } from '@react-navigation/native';
 import type { ReactElement, ReactNode } from 'react';
-import type { RefreshControlProps } from 'react-native';
-import { ScrollView, StyleSheet, View } from 'react-native';
+import { type RefreshControlProps, ScrollView, StyleSheet, View } from 'react-native';
 import { SafeAreaView } from 'react-native-safe-area-context';
 import type { HeaderAction } from '../../components/headers/HeaderActionButton';
 import { ScreenHeader } from '../../components/headers/ScreenHeader';

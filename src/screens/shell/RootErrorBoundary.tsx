@@ -1,7 +1,6 @@
 // Turns a failure to draw anything below it into a screen that can be left again, and reports it once.
 import * as Sentry from '@sentry/browser';
-import type { ErrorInfo, ReactNode } from 'react';
-import { Component } from 'react';
+import { Component, type ErrorInfo, type ReactNode } from 'react';
 import { ScrollView, StyleSheet, Text } from 'react-native';
 import { Touchable } from '../../components/buttons/Touchable';
 import { errorMessage } from '../../ground/logger/errorMessage';

@@ -1,7 +1,12 @@
 // The order of a session's list: what has priority first, then the skills by domain, sub-domain and goal, then the
 // behaviours; every group under its header.
-import type { GroupHeaderItem, SessionListItem, TargetListItem } from './TargetListItem';
-import { isGroup, isTarget } from './TargetListItem';
+import {
+  type GroupHeaderItem,
+  isGroup,
+  isTarget,
+  type SessionListItem,
+  type TargetListItem,
+} from './TargetListItem';
 
 type Header = Omit<GroupHeaderItem, 'hideTitle'>;
 

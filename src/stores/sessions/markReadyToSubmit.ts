@@ -1,8 +1,7 @@
 // Marks a session whose data are complete as ready to submit, and has the server validate it.
 import { guardCurrentConnectionGeneration } from '../../database/base/connectionGeneration';
 import { isEvvSession } from '../../queries/sessions/evvSessions';
-import type { SessionFields } from '../../queries/sessions/sessions';
-import { changeSessionRow } from '../../queries/sessions/sessions';
+import { changeSessionRow, type SessionFields } from '../../queries/sessions/sessions';
 import {
   deriveSessionStatus,
   presentReadyToSubmitStatus,

@@ -1,8 +1,11 @@
 // Session writes that no screen waits for. Every later read of sessions does.
 import { acquireBusyHold } from '../../database/base/busyHolds';
 import { logger } from '../../ground/logger/logger';
-import type { SessionFields } from '../../queries/sessions/sessions';
-import { changeSessionRow, getAssignmentStatusForEncounter } from '../../queries/sessions/sessions';
+import {
+  changeSessionRow,
+  getAssignmentStatusForEncounter,
+  type SessionFields,
+} from '../../queries/sessions/sessions';
 import { trackSessionWrite } from '../../services/sessions/list/readSessionRows';
 import { isValidatingStatus, toAssignmentStatusName } from '../../shared/text/optionLabels';
 

@@ -1,8 +1,7 @@
 // The rows of the care plan list: groups that fold, goals and behaviours, and their targets. A goal and its targets make
 // one card.
 import { memo } from 'react';
-import type { LayoutChangeEvent } from 'react-native';
-import { StyleSheet, Text, View } from 'react-native';
+import { type LayoutChangeEvent, StyleSheet, Text, View } from 'react-native';
 import { Touchable } from '../../../components/buttons/Touchable';
 import { UnreadCommentBadge, withUnreadCommentLabel } from '../../../components/headers/unreadComments';
 import { usePalette } from '../../../components/hooks/usePalette';

@@ -1,8 +1,7 @@
 // The frame of the pages with a learner's information: the way back, and cards in one readable column.
 import { useNavigation } from '@react-navigation/native';
 import type { ReactElement, ReactNode } from 'react';
-import type { RefreshControlProps } from 'react-native';
-import { ScrollView, StyleSheet, Text, View } from 'react-native';
+import { type RefreshControlProps, ScrollView, StyleSheet, Text, View } from 'react-native';
 import type { HeaderAction } from '../../../components/headers/HeaderActionButton';
 import { ScreenHeader } from '../../../components/headers/ScreenHeader';
 import { usePalette } from '../../../components/hooks/usePalette';

@@ -2,8 +2,7 @@ import { Fragment } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { Avatar } from '../../../components/display/Avatar';
 import { usePalette } from '../../../components/hooks/usePalette';
-import type { ThemeColorKey } from '../../../ground/theme/themeTokens';
-import { spacing, typography, withAlpha } from '../../../ground/theme/themeTokens';
+import { spacing, type ThemeColorKey, typography, withAlpha } from '../../../ground/theme/themeTokens';
 import { ProfileRowSeparator } from './ContactList';
 import type { CareTeamGroup, CareTeamListEntry } from './careTeamEntries';
 

@@ -1,6 +1,5 @@
 // The text inputs of the note screens: a box that grows with its text, and a single line.
-import type { StyleProp, TextInputProps, TextStyle } from 'react-native';
-import { StyleSheet } from 'react-native';
+import { type StyleProp, StyleSheet, type TextInputProps, type TextStyle } from 'react-native';
 import { CaretTrackedTextInput } from '../../../components/fields/CaretTrackedTextInput';
 import { useAutoGrowTextArea } from '../../../components/hooks/useAutoGrowTextArea';
 import { usePalette } from '../../../components/hooks/usePalette';

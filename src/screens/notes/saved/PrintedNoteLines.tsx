@@ -1,5 +1,4 @@
-import type { StyleProp, TextStyle } from 'react-native';
-import { StyleSheet, Text, View } from 'react-native';
+import { type StyleProp, StyleSheet, Text, type TextStyle, View } from 'react-native';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { spacing } from '../../../ground/theme/themeTokens';
 import type { ClassifiedNoteLine, DrawnLine } from '../../../services/notes/outline/classifyNoteLines';

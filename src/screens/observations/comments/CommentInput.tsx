@@ -1,7 +1,6 @@
 // The field that a target's comment is typed into, with the button that saves it. It grows with its text.
 import { type Ref, useRef, useState } from 'react';
-import type { TextInput as TextInputHandle } from 'react-native';
-import { StyleSheet, Text, TextInput, View } from 'react-native';
+import { StyleSheet, Text, TextInput, type TextInput as TextInputHandle, View } from 'react-native';
 import { useAutoGrowTextArea } from '../../../components/hooks/useAutoGrowTextArea';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { useFocusHandoffCommit } from '../../../components/page/focusHandoff';

@@ -1,8 +1,7 @@
 // A date that is typed. What can't be read, or lies outside the allowed days, is dropped and the committed date stays.
 import { startOfDay } from 'date-fns';
 import { useCallback } from 'react';
-import type { StyleProp, TextStyle } from 'react-native';
-import { StyleSheet, TextInput } from 'react-native';
+import { type StyleProp, StyleSheet, TextInput, type TextStyle } from 'react-native';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { useTypedDraft } from '../../../components/hooks/useTypedDraft';
 import { useFocusHandoffCommit } from '../../../components/page/focusHandoff';

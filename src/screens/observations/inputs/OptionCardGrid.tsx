@@ -1,5 +1,4 @@
-import type { StyleProp, ViewStyle } from 'react-native';
-import { StyleSheet, Text } from 'react-native';
+import { type StyleProp, StyleSheet, Text, type ViewStyle } from 'react-native';
 import { spacing, typography, withAlpha } from '../../../ground/theme/themeTokens';
 import { isOtherOption } from '../../../services/observations/abcMeasureRules';
 import { type ChoiceOption, type OptionChoiceProps, OptionChoices } from './OptionChoices';

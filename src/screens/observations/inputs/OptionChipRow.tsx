@@ -1,5 +1,4 @@
-import type { StyleProp, ViewStyle } from 'react-native';
-import { StyleSheet, Text } from 'react-native';
+import { type StyleProp, StyleSheet, Text, type ViewStyle } from 'react-native';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
 import { type ChoiceOption, type OptionChoiceProps, OptionChoices } from './OptionChoices';
 

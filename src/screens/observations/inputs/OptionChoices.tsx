@@ -1,8 +1,7 @@
 // One choice out of the options of an ABC section. Whether pressing the chosen option again takes the choice back is the
 // owner's decision.
 import type { ReactNode } from 'react';
-import type { StyleProp, ViewStyle } from 'react-native';
-import { StyleSheet, View } from 'react-native';
+import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { Touchable } from '../../../components/buttons/Touchable';
 import { spacing, type ThemePalette } from '../../../ground/theme/themeTokens';
 

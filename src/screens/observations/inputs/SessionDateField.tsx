@@ -1,7 +1,6 @@
 // The "Date of session" row of entries that are made for a past session. Its owner shows the date picker.
 import { format } from 'date-fns';
-import type { StyleProp, ViewStyle } from 'react-native';
-import { StyleSheet, Text, View } from 'react-native';
+import { type StyleProp, StyleSheet, Text, View, type ViewStyle } from 'react-native';
 import { Touchable } from '../../../components/buttons/Touchable';
 import { CalendarIcon } from '../../../components/icons/CalendarIcon';
 import { useFontScale, useIsDesktop } from '../../../components/page/layoutHooks';

@@ -1,7 +1,6 @@
 // Draws a ring, and a percentage under it, over the top edge of an entry card once enough trials are recorded.
 import type { ReactNode } from 'react';
-import type { StyleProp, ViewStyle } from 'react-native';
-import { StyleSheet, Text, View } from 'react-native';
+import { type StyleProp, StyleSheet, Text, View, type ViewStyle } from 'react-native';
 import { typography } from '../../../ground/theme/themeTokens';
 import { EDGE_CIRCLE_SIZE, EdgeCircle, StatusRing } from './EdgeCircle';
 

@@ -1,7 +1,6 @@
 // The stopwatch of the open target, for the cards that time it. It lives above the tabs, so that an observation period
 // ends in time whatever is being read; and its ticks redraw only what shows the time.
-import type { ReactNode } from 'react';
-import { createContext, useContext, useEffect } from 'react';
+import { createContext, type ReactNode, useContext, useEffect } from 'react';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { hasWholeSecond, isAtLeastOneSecond, meetsMinimumSeconds } from '../../../shared/time/durations';
 import { stopwatchCountKey, stopwatchKey } from '../../../shared/time/stopwatchFormat';

@@ -1,8 +1,7 @@
 // The agenda: a strip of days, how many of them to show, and their time grid, which pages sideways. The date and everything that
 // a press leads to belong to the host.
 import { useMemo, useRef, useState } from 'react';
-import type { LayoutChangeEvent } from 'react-native';
-import { Animated, StyleSheet, View } from 'react-native';
+import { Animated, type LayoutChangeEvent, StyleSheet, View } from 'react-native';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { useContentWidth } from '../../../components/page/layoutHooks';
 import type { WeekDay } from '../../../components/pickers/MonthCalendar';

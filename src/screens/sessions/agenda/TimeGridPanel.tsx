@@ -1,8 +1,15 @@
 // A scrolling day of 24 hours with one column for each shown day. The panel in the middle of the pager is scrolled by the user
 // and tells where it stands; those beside it follow.
 import { memo, type RefObject, useEffect, useRef, useState } from 'react';
-import type { NativeScrollEvent, NativeSyntheticEvent } from 'react-native';
-import { Platform, ScrollView, StyleSheet, Text, View } from 'react-native';
+import {
+  type NativeScrollEvent,
+  type NativeSyntheticEvent,
+  Platform,
+  ScrollView,
+  StyleSheet,
+  Text,
+  View,
+} from 'react-native';
 import { HEADER_MAX_FONT_SCALE, IS_WEB_LAYOUT } from '../../../ground/theme/layoutConstants';
 import { lightTheme } from '../../../ground/theme/themeTokens';
 import { TIMELINE_HOUR_HEIGHT } from '../../../ground/theme/timelineGeometry';

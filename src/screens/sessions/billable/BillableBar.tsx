@@ -1,5 +1,4 @@
-import type { StyleProp, ViewStyle } from 'react-native';
-import { StyleSheet, View } from 'react-native';
+import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { type ThemePalette, withAlpha } from '../../../ground/theme/themeTokens';
 import { BILLABLE_PARTS, type BillablePart } from './billableSummary';
 

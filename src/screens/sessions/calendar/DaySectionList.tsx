@@ -1,8 +1,15 @@
 // The days of a period one below the other, each with its sessions. All rows are there at once, so that the list can scroll
 // to any of them; the engine leaves out those that are out of sight.
 import { memo, useCallback, useEffect, useRef, useState } from 'react';
-import type { LayoutChangeEvent, NativeScrollEvent, NativeSyntheticEvent } from 'react-native';
-import { ScrollView, StyleSheet, useWindowDimensions, View } from 'react-native';
+import {
+  type LayoutChangeEvent,
+  type NativeScrollEvent,
+  type NativeSyntheticEvent,
+  ScrollView,
+  StyleSheet,
+  useWindowDimensions,
+  View,
+} from 'react-native';
 import { EDGE_TO_EDGE } from '../../../ground/theme/edgeToEdge';
 import { IS_WEB_LAYOUT } from '../../../ground/theme/layoutConstants';
 import type { Session } from '../../../services/sessions/list/Session';

@@ -1,6 +1,5 @@
 // One session in a list of a day: when, whose, where, and how it stands.
-import type { StyleProp, TextStyle, ViewStyle } from 'react-native';
-import { StyleSheet, Text, View } from 'react-native';
+import { type StyleProp, StyleSheet, Text, type TextStyle, View, type ViewStyle } from 'react-native';
 import { Touchable } from '../../../components/buttons/Touchable';
 import { Spinner } from '../../../components/display/Spinner';
 import { Icon } from '../../../components/icons/Icon';

@@ -1,6 +1,5 @@
 // The two choices of the calendar: which view, and whether a month is a list or a grid.
-import type { StyleProp, ViewStyle } from 'react-native';
-import { StyleSheet } from 'react-native';
+import { type StyleProp, StyleSheet, type ViewStyle } from 'react-native';
 import { LocalFlagMarker } from '../../../components/display/LocalFlagMarker';
 import { type Segment, SegmentedControl } from '../../../components/fields/SegmentedControl';
 import { Icon } from '../../../components/icons/Icon';

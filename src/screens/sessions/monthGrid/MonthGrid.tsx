@@ -1,8 +1,7 @@
 // A month as a grid of days, with the sessions of one chosen day: beside the grid where there is room, else below it.
 import { format } from 'date-fns';
 import { useMemo, useState } from 'react';
-import type { LayoutChangeEvent } from 'react-native';
-import { ScrollView, StyleSheet, Text, View } from 'react-native';
+import { type LayoutChangeEvent, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import type { WeekDay } from '../../../components/pickers/MonthCalendar';
 import { HEADER_MAX_FONT_SCALE, IS_WEB_LAYOUT } from '../../../ground/theme/layoutConstants';

@@ -1,6 +1,5 @@
 import { expect, it } from 'vitest';
-import type { FeatureFlag } from '../../../ground/flags/featureFlags';
-import { SERVER_FLAG_KEYS } from '../../../ground/flags/featureFlags';
+import { type FeatureFlag, SERVER_FLAG_KEYS } from '../../../ground/flags/featureFlags';
 import { customersSeeNote, serverValueLine } from './serverComparison';
 
 const FLAG = 'enableDarkMode';

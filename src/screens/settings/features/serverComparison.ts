@@ -1,6 +1,5 @@
 // How a flag of this device compares with what the organisation and the member have on the server.
-import type { FeatureFlag } from '../../../ground/flags/featureFlags';
-import { SERVER_FLAG_KEYS } from '../../../ground/flags/featureFlags';
+import { type FeatureFlag, SERVER_FLAG_KEYS } from '../../../ground/flags/featureFlags';
 import type { FeatureFlagServerDetails } from '../../../ground/flags/serverFlagValues';
 
 export const onOff = (isOn: boolean): string => (isOn ? 'On' : 'Off');

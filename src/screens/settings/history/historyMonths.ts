@@ -1,6 +1,8 @@
 // Months as the history download counts them: 12 × year + month, January being 0.
-import type { BackdatedCheckpoint } from '../../../services/sync/backfill/backfillCheckpoint';
-import { HISTORY_BACKFILL_MONTHS } from '../../../services/sync/backfill/backfillCheckpoint';
+import {
+  type BackdatedCheckpoint,
+  HISTORY_BACKFILL_MONTHS,
+} from '../../../services/sync/backfill/backfillCheckpoint';
 
 /** January 2020. */
 export const HISTORICAL_SYNC_EARLIEST_MONTH = 24240;

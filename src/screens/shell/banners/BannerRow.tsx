@@ -1,7 +1,6 @@
 // The strip that a lasting state of the app puts above everything else, and its bordered button.
 import type { ReactNode } from 'react';
-import type { StyleProp, ViewStyle } from 'react-native';
-import { StyleSheet, Text, View } from 'react-native';
+import { type StyleProp, StyleSheet, Text, View, type ViewStyle } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { Touchable } from '../../../components/buttons/Touchable';
 import { lightTheme, spacing, typography } from '../../../ground/theme/themeTokens';

@@ -1,7 +1,6 @@
 // Owns the feedback sheet and its draft. One place shows the sheet at a time: the topmost modal, or the host's own when
 // none is open; whichever it is, nothing that was typed or attached is lost.
-import type { ReactNode } from 'react';
-import { lazy, Suspense, useCallback, useEffect, useMemo, useRef, useState } from 'react';
+import { lazy, type ReactNode, Suspense, useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { useBusyHold } from '../../../components/hooks/useBusyHold';
 import { useOnSignedOut } from '../../../components/hooks/useOnSignedOut';
 import { AppModal } from '../../../components/modals/AppModal';

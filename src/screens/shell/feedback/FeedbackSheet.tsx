@@ -1,7 +1,6 @@
 // "Share Feedback": what kind of feedback, the user's words, a picture of the screen taken as the sheet opens, and files.
 import { useEffect, useRef, useState } from 'react';
-import type { TextInput } from 'react-native';
-import { Alert, StyleSheet, Text, View } from 'react-native';
+import { Alert, StyleSheet, Text, type TextInput, View } from 'react-native';
 import { PrimaryActionButton } from '../../../components/buttons/PrimaryActionButton';
 import { CaretFollowingScrollView } from '../../../components/fields/CaretFollowingScrollView';
 import { CaretTrackedTextInput } from '../../../components/fields/CaretTrackedTextInput';

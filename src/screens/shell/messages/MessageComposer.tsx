@@ -1,11 +1,13 @@
 // Where a message is typed. The text stays with its conversation until it is sent.
 import { useRef } from 'react';
-import type {
-  NativeSyntheticEvent,
-  TextInputKeyPressEventData,
-  TextInput as TextInputRef,
+import {
+  type NativeSyntheticEvent,
+  StyleSheet,
+  TextInput,
+  type TextInputKeyPressEventData,
+  type TextInput as TextInputRef,
+  View,
 } from 'react-native';
-import { StyleSheet, TextInput, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { Touchable } from '../../../components/buttons/Touchable';
 import { FRAMES_FIELD } from '../../../components/fields/SearchField';

@@ -1,8 +1,7 @@
 // The small status of the network, which opens the details of its check. It runs the check itself, unless the screen
 // around it does and hands over what it found.
 import { useState } from 'react';
-import type { StyleProp, ViewStyle } from 'react-native';
-import { StyleSheet, Text, View } from 'react-native';
+import { type StyleProp, StyleSheet, Text, View, type ViewStyle } from 'react-native';
 import { Touchable } from '../../../components/buttons/Touchable';
 import { Spinner } from '../../../components/display/Spinner';
 import { usePalette } from '../../../components/hooks/usePalette';

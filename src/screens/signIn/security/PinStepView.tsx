@@ -1,7 +1,6 @@
 // One step of choosing a new PIN: which step it is, the field, and what went wrong.
 import type { Ref } from 'react';
-import type { TextInput } from 'react-native';
-import { StyleSheet, Text, View } from 'react-native';
+import { StyleSheet, Text, type TextInput, View } from 'react-native';
 import { PinSetupStepLabel } from '../../../components/fields/PinSetupStepLabel';
 import { PinSlots } from '../../../components/fields/PinSlots';
 import { usePalette } from '../../../components/hooks/usePalette';

@@ -1,7 +1,6 @@
 // The pads on which a session is signed before its submit; one line in their place while nothing can be signed.
 import { useRef } from 'react';
-import type { LayoutChangeEvent } from 'react-native';
-import { StyleSheet, Text, View } from 'react-native';
+import { type LayoutChangeEvent, StyleSheet, Text, View } from 'react-native';
 import { SmallButton } from '../../../components/buttons/SmallButton';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { Icon } from '../../../components/icons/Icon';

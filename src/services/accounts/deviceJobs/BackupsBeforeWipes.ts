@@ -1,5 +1,4 @@
-import type { DeviceJob, DeviceJobResult } from './DeviceJob';
-import { parseJobPayload } from './DeviceJob';
+import { type DeviceJob, type DeviceJobResult, parseJobPayload } from './DeviceJob';
 
 /** The accounts of one lease that are to be backed up before they are wiped: no wipe gets ahead of its backup. */
 export class BackupsBeforeWipes {

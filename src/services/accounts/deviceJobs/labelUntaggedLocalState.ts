@@ -5,8 +5,7 @@ import { databaseService } from '../../../database/databaseService';
 import { getAccountKey } from '../../../ground/environment/environments';
 import { errorMessage } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
-import type { SessionLookup } from '../accountParts';
-import { accountParts } from '../accountParts';
+import { accountParts, type SessionLookup } from '../accountParts';
 
 const log = logger.child('DeviceJobs');
 

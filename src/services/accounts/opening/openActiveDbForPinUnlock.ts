@@ -20,8 +20,12 @@ import { primeWebSessionDatabaseKey } from '../../auth/keys/webSessionDatabaseKe
 import { auth0Service } from '../../auth/provider/auth0Service';
 import { probeReachable } from '../../http/probeReachable';
 import { initialSyncService } from '../../sync/initial/initialSyncService';
-import type { KeySlotSnapshot, MismatchStage } from '../signIn/databaseKeyMismatch';
-import { captureKeySlotSnapshot, reportDatabaseKeyMismatch } from '../signIn/databaseKeyMismatch';
+import {
+  captureKeySlotSnapshot,
+  type KeySlotSnapshot,
+  type MismatchStage,
+  reportDatabaseKeyMismatch,
+} from '../signIn/databaseKeyMismatch';
 import { openAtTerminalRung, type TerminalOutcome } from './openAtTerminalRung';
 import { openFailureOf, openMarkersOf } from './openFailureOf';
 

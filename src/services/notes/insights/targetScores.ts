@@ -1,9 +1,10 @@
 // The score of a target in one session, from the totals of what was collected, as a number and as it is shown.
-import type {
-  ComponentAggregate,
-  ObservationAggregate,
+import {
+  type ComponentAggregate,
+  hasTaskAnalysisTrials,
+  type ObservationAggregate,
+  taTrialTotals,
 } from '../../../queries/observations/sessionObservationTotals';
-import { hasTaskAnalysisTrials, taTrialTotals } from '../../../queries/observations/sessionObservationTotals';
 import {
   EMPTY_TA_TOTALS,
   type SessionTrialTotals,

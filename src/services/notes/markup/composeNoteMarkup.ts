@@ -1,7 +1,6 @@
 // Fills a template's sentences with session data. What a tag leaves behind when it has nothing to say, a doubled space
 // or full stop or a line without words, goes with it.
-import type { NoteBlock, NoteRun, NoteTextRun, PrintedNote } from './noteBlocks';
-import { isTagRun } from './noteBlocks';
+import { isTagRun, type NoteBlock, type NoteRun, type NoteTextRun, type PrintedNote } from './noteBlocks';
 import { parseNoteMarkup, tagNumber } from './parseNoteMarkup';
 import { printNoteBlocks } from './printNoteBlocks';
 

@@ -9,10 +9,10 @@ import { runEncounterServicesCommand } from '../../../ground/platform/commandGat
 import { getSessionTimingFeatureFlag } from '../../../queries/environmentVariables';
 import { isEvvSession } from '../../../queries/sessions/evvSessions';
 import { assignmentHas1OrMoreObservations } from '../../../queries/sessions/sessionDataState';
-import type { SessionFields } from '../../../queries/sessions/sessions';
 import {
   type EncounterAssignment,
   getAssignmentById,
+  type SessionFields,
   updateEncounterAssignment,
 } from '../../../queries/sessions/sessions';
 import {

@@ -3,10 +3,10 @@
 
 import { analyticsService } from '../../../ground/analytics/analyticsService';
 import { logger } from '../../../ground/logger/logger';
-import type { SessionFields } from '../../../queries/sessions/sessions';
 import {
   type EncounterAssignment,
   getAssignmentById,
+  type SessionFields,
   updateEncounterAssignment,
 } from '../../../queries/sessions/sessions';
 import { isValidatingStatus } from '../../../shared/text/optionLabels';

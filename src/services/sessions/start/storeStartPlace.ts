@@ -1,11 +1,11 @@
 // Stores where a verified visit started. With its first place the visit gets its real times; later ones only correct the place.
 
 import { getSessionTimingFeatureFlag } from '../../../queries/environmentVariables';
-import type { SessionFields } from '../../../queries/sessions/sessions';
 import {
   changeSessionRow,
   type EncounterAssignment,
   getAssignmentById,
+  type SessionFields,
 } from '../../../queries/sessions/sessions';
 import { isValidatingStatus } from '../../../shared/text/optionLabels';
 import { toSqlUtcDateTime } from '../../../shared/time/dates';

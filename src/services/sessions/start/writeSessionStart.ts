@@ -4,11 +4,11 @@ import { databaseService } from '../../../database/databaseService';
 import { logger } from '../../../ground/logger/logger';
 import { runEncounterServicesCommand } from '../../../ground/platform/commandGate';
 import { getSessionTimingFeatureFlag } from '../../../queries/environmentVariables';
-import type { SessionFields } from '../../../queries/sessions/sessions';
 import {
   changeSessionRow,
   type EncounterAssignment,
   getAssignmentById,
+  type SessionFields,
 } from '../../../queries/sessions/sessions';
 import { isValidatingOrPassed, type StoredOption } from '../../../shared/text/optionLabels';
 import { toSqlUtcDateTime } from '../../../shared/time/dates';

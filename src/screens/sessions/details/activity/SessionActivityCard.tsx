@@ -1,7 +1,6 @@
 // Tells the clinician at a glance how much of the plan the session has addressed. It takes no touches, so
 // that the list under it can be scrolled.
-import type { LayoutChangeEvent } from 'react-native';
-import { StyleSheet, Text, View } from 'react-native';
+import { type LayoutChangeEvent, StyleSheet, Text, View } from 'react-native';
 import { CornerFlagMarker } from '../../../../components/display/LocalFlagMarker';
 import { usePalette } from '../../../../components/hooks/usePalette';
 import { Icon } from '../../../../components/icons/Icon';

@@ -1,6 +1,5 @@
 import type { ReactNode } from 'react';
-import type { ViewProps } from 'react-native';
-import { StyleSheet, View } from 'react-native';
+import { StyleSheet, View, type ViewProps } from 'react-native';
 import { usePalette } from '../../../../components/hooks/usePalette';
 import { borderRadius, cardShadow, spacing } from '../../../../ground/theme/themeTokens';
 

@@ -1,6 +1,5 @@
 // The buttons of a target's row that record data. Large enough to be hit without looking twice.
-import type { ViewStyle } from 'react-native';
-import { StyleSheet, Text } from 'react-native';
+import { StyleSheet, Text, type ViewStyle } from 'react-native';
 import { Touchable } from '../../../../components/buttons/Touchable';
 import { Icon } from '../../../../components/icons/Icon';
 import { borderRadius, typography } from '../../../../ground/theme/themeTokens';

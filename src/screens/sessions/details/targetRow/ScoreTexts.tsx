@@ -1,8 +1,7 @@
 // The texts of a target's row that tell what was collected: a value, a value under its label, and the mark of a target
 // whose minimum of trials isn't met yet.
 import type { ReactNode } from 'react';
-import type { TextStyle } from 'react-native';
-import { StyleSheet, Text, View } from 'react-native';
+import { StyleSheet, Text, type TextStyle, View } from 'react-native';
 import { usePalette } from '../../../../components/hooks/usePalette';
 import { readableStatusColor } from '../../../../components/icons/sessionStatusDisplay';
 import { type ThemePalette, typography } from '../../../../ground/theme/themeTokens';

@@ -1,8 +1,7 @@
 // A target in the list of a session: its phase as a coloured bar, its name, the marks of its comments, what was collected
 // and the controls that collect more. It keeps no data: stopwatches and counts come from the screen, every recording goes
 // back to it.
-import type { Ref } from 'react';
-import { memo } from 'react';
+import { memo, type Ref } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { Touchable } from '../../../../components/buttons/Touchable';
 import { usePalette } from '../../../../components/hooks/usePalette';

@@ -1,7 +1,6 @@
 // A row that reveals one action when it is swiped to the left: delete, undo or start, whichever is enabled first. With a
 // mouse there is no swipe: the row's own controls and the screens behind it do the same.
-import type { ReactNode, Ref } from 'react';
-import { useRef } from 'react';
+import { type ReactNode, type Ref, useRef } from 'react';
 import { StyleSheet, Text } from 'react-native';
 import { Touchable } from '../../../../components/buttons/Touchable';
 import { usePalette } from '../../../../components/hooks/usePalette';

@@ -5,8 +5,10 @@ import { useFeatureFlagRevision } from '../../../../components/hooks/useFeatureF
 import { errorReporter } from '../../../../ground/reporting/errorReporter';
 import type { SessionSchedulingParams } from '../../../../routes/routes';
 import { getMinimumSessionDuration } from '../../../../services/sessions/editing/sessionTimes';
-import type { SessionValidation } from '../../../../services/sessions/editing/validateSession';
-import { validateSession } from '../../../../services/sessions/editing/validateSession';
+import {
+  type SessionValidation,
+  validateSession,
+} from '../../../../services/sessions/editing/validateSession';
 import { useAuthStore } from '../../../../stores/auth/useAuthStore';
 import { type DriveTimeForm, useDriveTimeRoute } from '../driveTime/useDriveTimeRoute';
 import { displayName } from '../pickers/pickerItems';

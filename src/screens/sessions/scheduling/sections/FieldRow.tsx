@@ -1,7 +1,6 @@
 // A row of the form: what the field is called, what is chosen, and what can be done about it.
 import type { ReactNode } from 'react';
-import type { AccessibilityRole } from 'react-native';
-import { StyleSheet, Text, View } from 'react-native';
+import { type AccessibilityRole, StyleSheet, Text, View } from 'react-native';
 import { Touchable } from '../../../../components/buttons/Touchable';
 import { Spinner } from '../../../../components/display/Spinner';
 import { usePalette } from '../../../../components/hooks/usePalette';

@@ -1,5 +1,4 @@
-import type { StyleProp, ViewStyle } from 'react-native';
-import { StyleSheet, View } from 'react-native';
+import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { SelectableText } from '../../../../components/display/SelectableText';
 import { useReadableColumnStyle } from '../../../../components/page/layoutHooks';
 import { ABOVE_CARD_AREA_STYLE } from '../../../../ground/theme/layoutConstants';
