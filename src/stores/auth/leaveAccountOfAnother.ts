@@ -1,6 +1,6 @@
 import { getAccountKey, isAccountKeyResolved } from '../../ground/environment/environments';
 import { logger } from '../../ground/logger/logger';
-import { forgetLastAccount } from '../../services/accounts/leaving/endSession';
+import { forgetLastAccount } from '../../services/accounts/leaving/endSignIn';
 import { findAccountOwnedByOther } from '../../services/auth/identity/accountOwners';
 
 const log = logger.child('AuthStore');

@@ -13,7 +13,7 @@ import { placeText } from '../../carePlan/placeText';
 import { BreadcrumbAboveCards } from '../../targets/config/header/BreadcrumbTitle';
 import { FormSection } from './FormSection';
 import { GeneralSettings } from './GeneralSettings';
-import { MeasureSettings } from './MeasureSettings';
+import { ObjectiveMeasureSettings } from './ObjectiveMeasureSettings';
 import type { ObjectiveConfiguration } from './objectiveConfiguration';
 import { type ConfigurationForm, useConfigurationForm } from './useConfigurationForm';
 import type { useObjectiveConfiguration } from './useObjectiveConfiguration';
@@ -33,7 +33,7 @@ export function ConfigurationFormView(props: ConfigurationFormViewProps) {
       <FormHeader form={form} />
       <CaretFollowingScrollView contentContainerStyle={[styles.content, readableColumn]}>
         <GeneralSettings form={form} providers={providers} onRetryProviders={retryProviders} />
-        <MeasureSettings form={form} />
+        <ObjectiveMeasureSettings form={form} />
         <FormSection title="INSTRUCTIONS">
           <Instructions form={form} />
         </FormSection>

@@ -18,7 +18,7 @@ import { accountKeyOfEntry, type DiscoveredAccount } from '../records/accountLis
 import { parkPendingChangeCount, readParkedPendingCount } from '../records/parkedPendingCounts';
 import { persistDiscoveredEnvs, persistHiddenAccounts } from '../signIn/storedAccounts';
 import { closeAndPark, stopAccountServices } from './closeAccount';
-import { forgetLastAccount } from './endSession';
+import { forgetLastAccount } from './endSignIn';
 import { hasLocalDataToLose } from './hasLocalDataToLose';
 import { readActiveAccountKey } from './summarizeOutgoingPending';
 

@@ -17,7 +17,7 @@ import { keysOutsideTeardownProof, provenByParkedRead } from './cleanProofs';
 import { closeDatabase, stopAccountServices } from './closeAccount';
 import { confirmParkedWork } from './confirmParkedWork';
 import { deleteDatabases, resetEnvsUnderProof } from './deleteDatabases';
-import { forgetLastAccount } from './endSession';
+import { forgetLastAccount } from './endSignIn';
 import { guardTeardownPush } from './guardTeardownPush';
 import { hasLocalDataToLose } from './hasLocalDataToLose';
 import { SIGNED_OUT_FIELDS } from './signedOutFields';

@@ -34,7 +34,7 @@ import { closeAndCopy, closeDatabase, stopForSignOut } from './closeAccount';
 import { confirmParkedWork, readParkedCounts } from './confirmParkedWork';
 import { deleteDatabases, type ResetOutcome, resetEnvsUnderProof } from './deleteDatabases';
 import { showDroppedDataNoticesBeforeTeardown } from './droppedDataNotices';
-import { endOpenSession, endSessionOf, forgetLastAccount } from './endSession';
+import { endOpenSignIn, endSignInOf, forgetLastAccount } from './endSignIn';
 import { forgetPerson } from './forgetPerson';
 import { guardTeardownPush, resumeSync } from './guardTeardownPush';
 import { planSignOut, type SignOutOptions, type SignOutPlan } from './planSignOut';
@@ -75,7 +75,7 @@ async function runSignOut(
 
   begin();
   const copy = openRow ? await closeOpenAccount(plan) : NO_COPY;
-  if (openRow) await endOpenSession(keepsIdentity);
+  if (openRow) await endOpenSignIn(keepsIdentity);
   if (!keepsIdentity) noteGone(owner);
 
   const isCopyCurrent = await isFirstCopyStillCurrent(copy);
@@ -185,7 +185,7 @@ async function showSignedOut(
 async function leaveAccountList({ owner }: SignOutPlan): Promise<void> {
   const { getState, setState } = accountParts.auth;
   const { isAuthenticated } = getState();
-  const hasEnded = await endSessionOf(owner, isAuthenticated);
+  const hasEnded = await endSignInOf(owner, isAuthenticated);
   if (hasEnded && !isAuthenticated) setState({ ...SIGNED_OUT_FIELDS, ...(await closeDeviceToOthers()) });
 }
 

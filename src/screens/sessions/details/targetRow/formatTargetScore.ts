@@ -5,7 +5,7 @@ import { computeRate, rateUnitLabel } from '../../../../shared/targets/rates';
 import { formatStopwatchClock } from '../../../../shared/time/durations';
 
 /** The fields of a listed target that its texts and controls read. */
-export type ScoredTarget = Pick<
+export type ShownTarget = Pick<
   TargetListItem,
   | 'type'
   | 'formOfMeasureDetail'
@@ -18,7 +18,7 @@ export type ScoredTarget = Pick<
 
 /** Null when there is nothing to tell. Minutes are those of the whole session. */
 export function formatTargetScore(
-  target: ScoredTarget,
+  target: ShownTarget,
   isSessionInProgress: boolean,
   sessionDurationMinutes?: number,
 ): string | null {
@@ -44,7 +44,7 @@ export const percentText = (score: number): string => `${Math.round(score)}%`;
 
 /** Without the length of the session there is no rate yet: the events themselves are shown. */
 export function sessionRateText(
-  { totalTrials, ratePeriod }: Pick<ScoredTarget, 'totalTrials' | 'ratePeriod'>,
+  { totalTrials, ratePeriod }: Pick<ShownTarget, 'totalTrials' | 'ratePeriod'>,
   sessionDurationMinutes = 0,
 ): string {
   const hasRate = totalTrials > 0 && sessionDurationMinutes > 0;
@@ -52,7 +52,7 @@ export function sessionRateText(
   return `${value} ${rateUnitLabel(ratePeriod)}`;
 }
 
-function periodRateText(target: ScoredTarget, isSessionInProgress: boolean): string | null {
+function periodRateText(target: ShownTarget, isSessionInProgress: boolean): string | null {
   const { hasObservations, totalTrials, score } = target;
   if (isSessionInProgress) return hasObservations && totalTrials > 0 ? String(totalTrials) : null;
   const unit = rateUnitLabel(target.ratePeriod);

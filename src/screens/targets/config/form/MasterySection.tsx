@@ -4,7 +4,7 @@ import { usePalette } from '../../../../components/hooks/usePalette';
 import type { PhaseProgressionConfig } from '../../../../services/targets/phases/phaseRules';
 import { fieldVisibilityForMeasureType } from '../../../../shared/targets/measureFields';
 import { FormSection } from '../../../behaviors/configuration/FormSection';
-import { RATE_PERIOD_OPTIONS } from '../../../behaviors/configuration/MeasureSettings';
+import { RATE_PERIOD_OPTIONS } from '../../../behaviors/configuration/ObjectiveMeasureSettings';
 import {
   consecutiveBasisLabel,
   masteryCriteriaFromProgression,

@@ -7,7 +7,7 @@ import { fieldVisibilityOrDefault } from '../../../../shared/targets/measureFiel
 import { formOfMeasureLabel } from '../../../../shared/targets/measureRules';
 import { ConfigurationRow } from '../../../behaviors/configuration/ConfigurationRow';
 import { FormSection } from '../../../behaviors/configuration/FormSection';
-import { DURATION_TYPE_OPTIONS } from '../../../behaviors/configuration/MeasureSettings';
+import { DURATION_TYPE_OPTIONS } from '../../../behaviors/configuration/ObjectiveMeasureSettings';
 import {
   ObservationPeriodField,
   SessionDurationRow,

@@ -26,7 +26,7 @@ interface SettingsProps {
   readonly field: ExpandedField;
 }
 
-export function MeasureSettings({ form }: { readonly form: ConfigurationForm }) {
+export function ObjectiveMeasureSettings({ form }: { readonly form: ConfigurationForm }) {
   const { saved, edits, isEditable, change } = form;
   const { formOfMeasure } = saved;
   const settings = FORMS[formOfMeasure].objective?.settings ?? [];

@@ -1,4 +1,4 @@
-// The step that ends a session on this device. It comes before the databases are deleted: a failure from then on has the
+// The step that ends a sign-in on this device. It comes before the databases are deleted: a failure from then on has the
 // person sign in again, which opens what is left or downloads it anew.
 import { STORAGE_KEYS } from '../../../config/storageKeys';
 import { analyticsService } from '../../../ground/analytics/analyticsService';
@@ -17,7 +17,7 @@ const { AUTH_TOKEN, DATABASE_KEY, REFRESH_TOKEN, USER_EMAIL, USER_ID } = STORAGE
 const log = logger.child('AuthStore');
 
 /** Of the open account. With `keepsIdentity` the person's tokens stay, for their other accounts or an engineer's own. */
-export async function endOpenSession(keepsIdentity: boolean): Promise<void> {
+export async function endOpenSignIn(keepsIdentity: boolean): Promise<void> {
   const tokens = keepsIdentity ? [] : [AUTH_TOKEN, REFRESH_TOKEN];
   for (const key of [DATABASE_KEY, USER_ID, USER_EMAIL, ...tokens]) await secureStorage.remove(key);
   await preferencesStorage.removeAsync(USER_EMAIL);
@@ -34,7 +34,7 @@ export async function endOpenSession(keepsIdentity: boolean): Promise<void> {
  * Of somebody who has signed in, and has no account open. False when the device's credential slot is not that person's. The
  * open account keeps a bearer of its own.
  */
-export async function endSessionOf(owner: string, isAccountOpen: boolean): Promise<boolean> {
+export async function endSignInOf(owner: string, isAccountOpen: boolean): Promise<boolean> {
   if (!owner || (await slotHolderEmail()) !== owner) return false;
   const isTheirs = (email: string | null | undefined) => normalizeEmail(email) === owner;
   if (!isAccountOpen || isTheirs(emailClaimOf(await secureStorage.get(AUTH_TOKEN)))) {
