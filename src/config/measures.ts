@@ -1,7 +1,7 @@
-// How a target is measured: the concepts of its measures, the codes of its forms of measure, and the
-// SQL conditions that read them.
+// The stored ids and codes of how a target is measured, and the SQL conditions that read them. In the server's words each
+// setting of a target is a "measure" too. What the program does for a measure stands in `src/shared/measures`.
 
-// --- Measures of a target (`kvtemr_measure_id`; the row's detail fields carry the value) -------
+// --- Settings of a target (`kvtemr_measure_id`; the row's detail fields carry the value) -------
 
 /** The detail text lists the ids of intervention techniques. */
 export const INTERVENTION_MEASURE_CONCEPT_ID = 'f2d5664d-b0cb-47d9-864f-f2478a645561';

@@ -1,5 +1,5 @@
-// The app's features: their defaults, the ones the server controls, and the toggles that staff find on the Features
-// screen. Stored toggles and server answers are found only under these names.
+// The app's features: their defaults, and who decides on each. Stored toggles and server answers are found only under these
+// names. A feature that staff can turn on and off on the Features screen also has an entry in `FEATURE_FLAG_CATALOGUE`.
 
 /** Every feature and whether it is on when nothing else says so. No feature depends on those marked as unread. */
 export const FEATURE_FLAG_DEFAULTS = {

@@ -1,4 +1,5 @@
-// The one query behind every list of sessions. Callers append conditions; those for a period also order the list.
+// The one query behind every list of sessions, the calendar and the agenda too. Callers append conditions; those for a period
+// also order the list. What lists show of a session is read here, and `toSession` hands it on.
 import { SESSION_STATUS_CODES } from '../../config/optionSets';
 import { ENCOUNTER_FROM, HS_SVC_JOIN, PATIENT_JOINS } from '../../database/base/sessionSqlFragments';
 import { sqlLowerIn, withOptionSetCodes } from '../../shared/text/sqlText';

@@ -99,6 +99,7 @@ function headerHtml({ header, range, generatedAt }: AbcReportDocument): string {
   ].join('');
 }
 
+/** The same tiles as in `AbcReportingPanel`. */
 function tilesHtml(report: AbcReport, { caption }: AbcDateRange): string {
   const tiles = [
     abcReportTile({

@@ -1,5 +1,6 @@
 // Every table of the server that this database keeps. The lists of tables and columns elsewhere are read off here.
 // A new column is a line in its table, with the number of its migration as `since`, and that entry in `MIGRATIONS`.
+// The practice server is the other side and keeps a list of its own: `practice-server/store/tables.ts`.
 
 import type { SqlValue } from '../../base/types';
 import { ATTESTATION_TABLES } from './attestationTables';

@@ -192,6 +192,7 @@ interface TilesProps {
   readonly theme: ThemePalette;
 }
 
+/** `buildAbcReportHtml` prints the same ones. */
 function Tiles({ report, range, theme }: TilesProps) {
   return (
     <View testID="abc-report-tiles" style={tileRowStyle}>
