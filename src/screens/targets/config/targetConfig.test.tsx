@@ -80,6 +80,22 @@ it('edits a target: what changed is stored, the rest is left alone', async () =>
   expect(await clinical.queued()).toEqual(['update msemr_goal']);
 });
 
+it('assigns everybody without taking off a provider whom the device cannot list', async () => {
+  const targetId = clinical.id('mia-trials');
+  const unlisted = 'a-provider-elsewhere';
+  await updateTargetAssignedProviders(targetId, [unlisted]);
+  renderRoute('TargetConfiguration', { targetId, canEditCarePlan: true }, TargetConfigurationScreen);
+  await press('Configuration tab');
+  await press(/^Assign to/);
+  fireEvent.click(await screen.findByRole('checkbox', { name: 'Select all' }));
+  await press('Done');
+  await press('Save configuration');
+  await waitFor(() => expect(screen.queryByRole('button', { name: 'Save configuration' })).toBeNull());
+  expect(await listTargetProviderIds(targetId)).toEqual(
+    expect.arrayContaining([unlisted, clinical.id('clinician'), clinical.id('supervisor')]),
+  );
+});
+
 it('asks for mastery criteria again when phases no longer change by rules', async () => {
   vi.spyOn(featureFlagService, 'isEnabled').mockReturnValue(true);
   const targetId = clinical.id('mia-future');

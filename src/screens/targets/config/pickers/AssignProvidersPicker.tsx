@@ -32,7 +32,12 @@ export function AssignProvidersPicker(props: AssignProvidersPickerProps) {
       isSelected(id) ? selectedIds.filter((other) => !idsEqual(other, id)) : [...selectedIds, id],
     );
   const hasAll = providers.every(({ id }) => isSelected(id));
-  const toggleAll = () => setSelectedIds(hasAll ? [] : providers.map(({ id }) => id));
+  const toggleAll = () => {
+    const listedIds = providers.map(({ id }) => id);
+    // Whoever isn't listed, as the device doesn't have the contact, stays assigned.
+    const unlistedIds = selectedIds.filter((id) => !listedIds.some((listed) => idsEqual(listed, id)));
+    setSelectedIds(hasAll ? unlistedIds : [...unlistedIds, ...listedIds]);
+  };
   return (
     <ChoiceSheet
       visible={visible}
