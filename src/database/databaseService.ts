@@ -102,7 +102,7 @@ export class DatabaseService implements LockingSqlExecutor {
   readonly waitUntilReady = bound(this.connection, 'waitUntilReady');
   readonly finalizeBulkLoad = bound(this.fresh, 'finalizeBulkLoad');
 
-  /** The file of the current account in the host's database directory. */
+  /** The file of the current account in the host's database directory. For callers outside this program, and for tests. */
   workerDbName(): string {
     return dbFilenameForEnv(getAccountKey());
   }

@@ -55,6 +55,7 @@ export interface TaskAnalysisSettings {
   taStepsTaught: number | null;
 }
 
+/** For callers outside this program, and for tests. */
 export function upsertDetailRow(request: DetailRowRequest): Promise<void> {
   return changeAndSend((tx) => writeDetailRow(tx, request));
 }

@@ -60,6 +60,7 @@ export async function listTargetProviderIds(
 /**
  * Creates the care team of a target that has none. With `shownIds`, the members that the user chose from, only the
  * user's own changes are written: whoever joined or left the team since stays so.
+ * For callers outside this program, and for tests.
  */
 export function updateTargetAssignedProviders(
   targetId: string,

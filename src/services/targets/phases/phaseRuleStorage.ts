@@ -79,7 +79,10 @@ export async function getMasteryRuleBasis(owner: PhaseRuleOwner): Promise<PhaseR
   return isPhaseProgressionEnabled() ? masteryRuleBasis(await loadPhaseProgressionConfig(owner)) : null;
 }
 
-/** Rejects with `RulesRefusedError`. With `shown`, from which `config` was made, only what was edited changes. */
+/**
+ * Rejects with `RulesRefusedError`. With `shown`, from which `config` was made, only what was edited changes.
+ * For callers outside this program, and for tests.
+ */
 export function savePhaseProgressionConfig(
   owner: PhaseRuleOwner,
   config: PhaseProgressionConfig,

@@ -49,7 +49,10 @@ export async function loadStepRule(ruleId: string): Promise<TaStepRule | null> {
   return row ? toStepRule(row) : null;
 }
 
-/** Rejects with `RulesRefusedError`. With `shown`, from which `rules` was made, only what was edited changes. */
+/**
+ * Rejects with `RulesRefusedError`. With `shown`, from which `rules` was made, only what was edited changes.
+ * For callers outside this program, and for tests.
+ */
 export function saveStepRules(targetId: string, rules: StepRules, shown?: StepRules): Promise<void> {
   return changeAndSend((tx) => writeStepRules(tx, targetId, rules, shown));
 }
