@@ -9,9 +9,9 @@ import { spacing, typography } from '../../../ground/theme/themeTokens';
 import { loadLibraryTargetConfig, loadTargetConfig } from '../../../queries/targets/targetConfig';
 import { getMasteryRuleBasis } from '../../../services/targets/phases/phaseRuleStorage';
 import { targetDefaultDetails } from './targetDefaultDetails';
-import { isCustomPlanTarget, type TargetListItem } from './targetListItems';
+import { type GoalTargetItem, isCustomPlanTarget } from './targetListItems';
 
-export function TargetDefaults({ row }: { readonly row: TargetListItem }) {
+export function TargetDefaults({ row }: { readonly row: GoalTargetItem }) {
   const palette = usePalette();
   const isCustom = isCustomPlanTarget(row);
   const id = isCustom ? row.id : (row.planDefGoalId ?? row.id);

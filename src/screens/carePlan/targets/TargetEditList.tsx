@@ -12,7 +12,7 @@ import type { StudentsParams } from '../../../routes/routes';
 import type { CarePlanNavigation } from '../CarePlanNavigation';
 import { NameEditRow } from '../NameEditRow';
 import { ADD_TARGET_ROW } from './TargetChoice';
-import { isCustomPlanTarget, isOwnLibraryTarget, type TargetListItem } from './targetListItems';
+import { type GoalTargetItem, isCustomPlanTarget, isOwnLibraryTarget } from './targetListItems';
 import type { CustomTargetRow } from './useTargetAdding';
 import type { TargetEdits } from './useTargetEdits';
 import type { TargetList } from './useTargetList';
@@ -33,7 +33,7 @@ export function TargetEditList({ list, edits, addRow }: TargetEditListProps) {
   const navigation = useNavigation<CarePlanNavigation>();
   const palette = usePalette();
   const limit = useCharacterLimit('target');
-  const configureLibraryTarget = ({ id, description }: TargetListItem) =>
+  const configureLibraryTarget = ({ id, description }: GoalTargetItem) =>
     navigation.navigate('LibraryTargetConfig', {
       planDefGoalId: id,
       carePlanId,
@@ -44,7 +44,7 @@ export function TargetEditList({ list, edits, addRow }: TargetEditListProps) {
       canEditCarePlan,
       episodeOfCareId,
     });
-  const configureTarget = ({ id }: TargetListItem) =>
+  const configureTarget = ({ id }: GoalTargetItem) =>
     navigation.navigate('TargetConfiguration', { targetId: id, canEditCarePlan });
   return (
     <>
@@ -77,10 +77,10 @@ export function TargetEditList({ list, edits, addRow }: TargetEditListProps) {
 
 interface EditCardProps {
   readonly testID: string;
-  readonly rows: readonly TargetListItem[];
+  readonly rows: readonly GoalTargetItem[];
   readonly edits: TargetEdits;
   readonly limit: number;
-  readonly onConfigure: (row: TargetListItem) => void;
+  readonly onConfigure: (row: GoalTargetItem) => void;
 }
 
 function EditCard({ testID, rows, edits, limit, onConfigure }: EditCardProps) {

@@ -10,10 +10,10 @@ import { spacing, typography } from '../../../ground/theme/themeTokens';
 import { collapseLineBreaks } from '../../../shared/text/displayText';
 import { CheckCircle } from '../CheckCircle';
 import { TargetDefaults } from './TargetDefaults';
-import { isInCarePlan, type TargetListItem } from './targetListItems';
+import { type GoalTargetItem, isInCarePlan } from './targetListItems';
 
 export interface TargetListRowProps {
-  readonly row: TargetListItem;
+  readonly row: GoalTargetItem;
   readonly isChosen: boolean;
   readonly isExpanded: boolean;
   readonly onToggle: (rowId: string) => void;

@@ -3,7 +3,7 @@ import type { PhaseRule } from '../../../services/targets/phases/phaseRules';
 import { formOfMeasureLabel } from '../../../shared/targets/measureRules';
 import { durationTypeLabel, formatDuration } from '../../../shared/time/durations';
 import { consecutiveBasisLabel } from '../../observations/rules/phaseProgressionRules';
-import type { TargetListItem } from './targetListItems';
+import type { GoalTargetItem } from './targetListItems';
 
 export interface TargetDetail {
   readonly label: string;
@@ -12,7 +12,7 @@ export interface TargetDetail {
 
 /** The parts of a target's default configuration that are set. */
 export function targetDefaultDetails(
-  row: Pick<TargetListItem, 'formOfMeasure' | 'sdInstructions' | 'instructions' | 'requiredMaterial'>,
+  row: Pick<GoalTargetItem, 'formOfMeasure' | 'sdInstructions' | 'instructions' | 'requiredMaterial'>,
   config: TargetConfig | null,
   basis: PhaseRule['basis'] | null,
 ): TargetDetail[] {

@@ -3,7 +3,7 @@
 import type { PatientTarget, UserTargetDefinition } from '../../../queries/targets/targetDefinitions';
 import { idsEqual } from '../../../shared/ids/idsEqual';
 
-export interface TargetListItem {
+export interface GoalTargetItem {
   /** A library target, or the learner's target where the clinician has no library target for it. */
   readonly id: string;
   readonly description: string;
@@ -21,19 +21,19 @@ export interface TargetListItem {
 
 const NO_TEXTS = { sdInstructions: null, instructions: null, requiredMaterial: null };
 
-export const isInCarePlan = (row: TargetListItem): boolean => row.carePlanTargetId !== null;
+export const isInCarePlan = (row: GoalTargetItem): boolean => row.carePlanTargetId !== null;
 
 /** A target of the learner that was made from nothing in the library. */
-export const isCustomPlanTarget = (row: TargetListItem): boolean =>
+export const isCustomPlanTarget = (row: GoalTargetItem): boolean =>
   row.carePlanTargetId === row.id && row.planDefGoalId === null;
 
-export const isOwnLibraryTarget = (row: TargetListItem, userId: string): boolean =>
+export const isOwnLibraryTarget = (row: GoalTargetItem, userId: string): boolean =>
   idsEqual(row.authorId, userId) && row.carePlanTargetId !== row.id;
 
 /** Under which two names count as one. */
 export const nameKey = (name: string): string => name.trim().toLowerCase();
 
-export function newLibraryTarget(id: string, description: string, authorId: string): TargetListItem {
+export function newLibraryTarget(id: string, description: string, authorId: string): GoalTargetItem {
   return {
     ...NO_TEXTS,
     id,
@@ -52,13 +52,13 @@ export function newLibraryTarget(id: string, description: string, authorId: stri
 export function mergeTargetRows(
   ownTargets: readonly UserTargetDefinition[],
   learnerTargets: readonly PatientTarget[],
-): TargetListItem[] {
+): GoalTargetItem[] {
   const targetMadeFrom = ({ id, description }: UserTargetDefinition): PatientTarget | undefined => {
     const made = learnerTargets.filter(({ planDefGoalId }) => planDefGoalId === id);
     return made.find((target) => nameKey(target.description) === nameKey(description)) ?? made[0];
   };
   const listed = new Set(ownTargets.map(targetMadeFrom));
-  const rows: TargetListItem[] = [
+  const rows: GoalTargetItem[] = [
     ...ownTargets.map((target) => ({
       id: target.id,
       description: target.description,
@@ -80,7 +80,7 @@ export function mergeTargetRows(
       })),
   ].sort((first, second) => first.description.localeCompare(second.description));
 
-  const byName = new Map<string, TargetListItem>();
+  const byName = new Map<string, GoalTargetItem>();
   for (const row of rows) {
     const known = byName.get(nameKey(row.description));
     if (!known || (isInCarePlan(row) && !isInCarePlan(known))) byName.set(nameKey(row.description), row);

@@ -13,7 +13,7 @@ import type { CarePlanNavigation } from '../CarePlanNavigation';
 import { returnToLearner } from '../returnToLearner';
 import { targetPlace } from '../targetPlace';
 import { useIsLastScreen } from '../useIsLastScreen';
-import { isInCarePlan, nameKey, newLibraryTarget, type TargetListItem } from './targetListItems';
+import { type GoalTargetItem, isInCarePlan, nameKey, newLibraryTarget } from './targetListItems';
 import type { TargetList } from './useTargetList';
 
 type ChooseTarget = (targetId: string) => void;
@@ -109,7 +109,7 @@ export function useAddChosen({ rows, changeRows }: TargetList, chosen: readonly 
   return { isAdding, add: () => void add() };
 }
 
-async function addTarget(row: TargetListItem, carePlanId: string, nowIso: string): Promise<string> {
+async function addTarget(row: GoalTargetItem, carePlanId: string, nowIso: string): Promise<string> {
   const newGoalId = generateId();
   await insertTargetFromLibraryItem({
     newGoalId,

@@ -7,7 +7,7 @@ import { logger } from '../../../ground/logger/logger';
 import { saveOverShown } from '../../../ground/platform/saveOverShown';
 import { deleteLibraryTarget, renameLibraryTarget } from '../../../queries/targets/targetDefinitions';
 import { deleteTarget, renameTarget } from '../../../queries/targets/targets';
-import { isInCarePlan, isOwnLibraryTarget, type TargetListItem } from './targetListItems';
+import { type GoalTargetItem, isInCarePlan, isOwnLibraryTarget } from './targetListItems';
 import type { TargetList } from './useTargetList';
 
 interface NameEdit {
@@ -52,7 +52,7 @@ export function useTargetEdits({ rows, changeRows, userId }: TargetList, onEnd: 
     setNames(unwritten);
     if (hasFailed) Alert.alert('Error', 'Failed to save your changes. Please try again.');
   };
-  const remove = async ({ id, carePlanTargetId }: TargetListItem) => {
+  const remove = async ({ id, carePlanTargetId }: GoalTargetItem) => {
     try {
       await (carePlanTargetId === null ? deleteLibraryTarget(id) : deleteTarget(carePlanTargetId));
       changeRows((current) => current.filter((row) => row.id !== id));
@@ -63,13 +63,13 @@ export function useTargetEdits({ rows, changeRows, userId }: TargetList, onEnd: 
   };
   return {
     isEditing,
-    nameOf: (row: TargetListItem) => names.get(row.id)?.name ?? row.description,
+    nameOf: (row: GoalTargetItem) => names.get(row.id)?.name ?? row.description,
     start: () => setIsEditing(true),
-    rename: ({ id, description }: TargetListItem, name: string) =>
+    rename: ({ id, description }: GoalTargetItem, name: string) =>
       setNames((current) => new Map(current).set(id, { name, shown: current.get(id)?.shown ?? description })),
     save: () => void save(),
     cancel: end,
-    remove: (row: TargetListItem) =>
+    remove: (row: GoalTargetItem) =>
       Alert.alert(
         'Delete Target?',
         isInCarePlan(row)
@@ -85,7 +85,7 @@ export function useTargetEdits({ rows, changeRows, userId }: TargetList, onEnd: 
 
 /** "kept" where the user keeps somebody else's name for now. */
 async function rename(
-  row: TargetListItem,
+  row: GoalTargetItem,
   { name, shown }: NameEdit,
   userId: string,
 ): Promise<'written' | 'kept' | 'failed'> {

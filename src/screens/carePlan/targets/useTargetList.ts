@@ -11,10 +11,10 @@ import {
 } from '../../../queries/targets/targetDefinitions';
 import type { StudentsParams } from '../../../routes/routes';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
-import { mergeTargetRows, type TargetListItem } from './targetListItems';
+import { type GoalTargetItem, mergeTargetRows } from './targetListItems';
 
 interface LoadedTargets {
-  readonly rows: readonly TargetListItem[];
+  readonly rows: readonly GoalTargetItem[];
   /** The system library has targets for the goal. */
   readonly hasLibrary: boolean;
 }
@@ -45,7 +45,7 @@ export function useTargetList() {
   const { isLoading, hasFailed, readAgain } = useReloadableQuery(load, { name: 'TargetsScreen' });
   useFocusReturn(() => void readAgain());
 
-  const changeRows = useCallback((change: (rows: readonly TargetListItem[]) => readonly TargetListItem[]) => {
+  const changeRows = useCallback((change: (rows: readonly GoalTargetItem[]) => readonly GoalTargetItem[]) => {
     setLoaded((current) => current && { ...current, rows: change(current.rows) });
   }, []);
   return {
