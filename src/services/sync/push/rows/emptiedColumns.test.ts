@@ -39,6 +39,23 @@ describe.each(PUSH_PATHS)('a comment that is taken out again, through the %s', (
     expect((await window.local('msemr_observation', id))?.msemr_comment).toBeNull();
   });
 
+  it('stays out when a submit sent it first, and the answer was lost', async () => {
+    const { ostrelDirectPushService } = await import('../submit/ostrelDirectPushService');
+    const table = 'msemr_observation';
+    const id = await window.clone(table, window.id('session-ready-note'), { msemr_comment: 'Calm' });
+    const send = () => ostrelDirectPushService.upsertRecords(table, table, [id], true);
+    const rule = server.control.addRule({ match: OBSERVATION, do: { drop: 'after' } });
+    await expect(send()).rejects.toThrow();
+    expect(window.remote(table, id)?.msemr_comment).toBe('Calm');
+    server.control.removeRule(rule);
+    await window.databaseService.updateRecord(table, id, { msemr_comment: null });
+    vi.useFakeTimers({ toFake: ['Date'] });
+    vi.setSystemTime(Date.now() + 5 * 60_000);
+    await send();
+    expect(await window.queued()).toEqual([]);
+    expect(window.remote(table, id)?.msemr_comment).toBeNull();
+  });
+
   it('takes the detail of an entry with it', async () => {
     const table = 'msemr_observationcomponent';
     const [{ id = '' } = {}] = await window.rows<{ id: string }>(

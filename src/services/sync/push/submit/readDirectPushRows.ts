@@ -6,7 +6,7 @@ import type { SqlRow, SqlRunner } from '../../../../database/base/types';
 import { cleanRecordForPush, hasUnknownOption } from '../rows/cleanRecordForPush';
 import { dropUnheldLookups } from '../rows/dropUnheldLookups';
 import type { RowAttempt } from '../rows/RowAttempt';
-import { dirtyColumnsOf } from '../rows/rowChanges';
+import { unsentColumnsOf } from '../rows/rowChanges';
 
 export interface DirectPushRow {
   readonly id: string;
@@ -58,10 +58,15 @@ function toDirectPushRow(
   record: SqlRow,
   usesPlatform: boolean,
 ): DirectPushRow {
-  const { tableName: table, operation, dirtyFields } = attempt.change;
+  const { tableName: table, operation } = attempt.change;
+  const isInsert = operation === 'insert';
+  const changed = unsentColumnsOf(attempt.change, row);
   const hasLostLookup = Object.entries(row).some(([name, value]) => value !== null && !(name in record));
   const form = usesPlatform ? 'POST' : 'BATCH';
-  const body = cleanRecordForPush(record, form, table, operation === 'insert', dirtyColumnsOf(dirtyFields));
+  // An earlier request, whose answer was lost, may have created the row: then what was emptied since has to be told.
+  const mayExist = isInsert && Boolean(changed?.size);
+  const known = mayExist ? { ...record, version: '*' } : record;
+  const body = cleanRecordForPush(known, form, table, isInsert, changed);
   const { id: _id, version: _version, ...columns } = body;
   return {
     id: String(row.id),
