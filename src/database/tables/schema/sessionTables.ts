@@ -1,4 +1,5 @@
-// A session: a row of each of two tables.
+// A session: a row of each of two tables. A column on which the server's verdict depends also belongs into
+// `validationFields.ts`, which compares the device's session with the one that the verdict is about.
 
 import {
   CANCELLATION_REASON_CODES,
