@@ -5,6 +5,7 @@ import '../support/installedBrowserGlobals';
 import { addDays, subDays } from 'date-fns';
 import type { SeedSize } from '../../practice-server/seed/loadSeed';
 import { databaseService } from '../../src/database/databaseService';
+import { featureFlagService } from '../../src/ground/flags/featureFlagService';
 import {
   carePlanScopeParams,
   carePlanScopeSql,
@@ -24,7 +25,10 @@ import { loadTargetHistoryItems } from '../../src/queries/targets/targetHistory'
 import { readSessionRows } from '../../src/services/sessions/list/readSessionRows';
 import { toSession } from '../../src/services/sessions/list/toSession';
 import { applyStatusPipeline } from '../../src/services/sessions/status/applyStatusPipeline';
+import { supervisorSignatureService } from '../../src/services/signing/supervisorSignatureService';
 import { sqlDayRangeParams } from '../../src/shared/time/dates';
+import { useAuthStore } from '../../src/stores/auth/useAuthStore';
+import { useHomeDashboardStore } from '../../src/stores/home/useHomeDashboardStore';
 import { type ClinicalDb, openClinicalDb } from '../support/database/openClinicalDb';
 import { judge } from './goals';
 
@@ -44,6 +48,8 @@ export async function run(isQuick = false) {
     try {
       await databaseService.ensurePlannerStatistics('bench');
       const caseload = await countRows(clinical);
+      const home = await countHomeRows(clinical);
+      judge(`rows that Home reads, ${size} caseload (goal: what it shows)`, home.read, { most: home.shown });
       for (const [work, read] of Object.entries(await readsOf(clinical))) {
         const { p95, ...row } = await measure(read, isQuick ? 1 : ROUNDS);
         if (work === MONTH_WITH_STATUSES) judge(`${work}, ${size} caseload`, p95, { unit: ' ms', most: 25 });
@@ -97,6 +103,42 @@ async function readsOf(clinical: ClinicalDb): Promise<Record<string, Read>> {
     "a learner's unread comments": async (round) =>
       (await fetchTargetCommentMarksForPatient(nth(learners, round), clinician)).unread,
   };
+}
+
+/** Every submitted note waits for a caregiver, as on the practice server; Home shows one number for all of them. */
+async function countHomeRows(clinical: ClinicalDb): Promise<{ read: number; shown: number }> {
+  const unsigned = await clinical.rows<{ id: string }>(
+    "SELECT id FROM kvt_encounterassignment WHERE statuscode = 'Submitted'",
+  );
+  const { executeSql } = databaseService;
+  const { isEnabled } = featureFlagService;
+  const service = { ...supervisorSignatureService };
+  let read = 0;
+  await databaseService.ensurePendingChangesTable();
+  useAuthStore.setState({ userId: clinical.id('clinician') });
+  Object.assign(featureFlagService, { isEnabled: () => true });
+  Object.assign(supervisorSignatureService, {
+    fetchSupervisorSignatures: async () => [],
+    fetchCaregiverSignatures: async () =>
+      unsigned.map(({ id }) => ({ encounterServiceId: id, providerId: '', noteVersion: '1' })),
+  });
+  Object.assign(databaseService, {
+    executeSql: async (...statement: Parameters<typeof executeSql>) => {
+      const rows = await executeSql.apply(databaseService, statement);
+      read += rows.length;
+      return rows;
+    },
+  });
+  try {
+    await useHomeDashboardStore.getState().load();
+  } finally {
+    Object.assign(databaseService, { executeSql });
+    Object.assign(featureFlagService, { isEnabled });
+    Object.assign(supervisorSignatureService, service);
+  }
+  const { sessions, abcReview, caregiverSignatures } = useHomeDashboardStore.getState();
+  if (!sessions || caregiverSignatures?.length !== unsigned.length) throw new Error('Home was not read');
+  return { read, shown: sessions.length + (abcReview?.length ?? 0) + 1 };
 }
 
 const readMonth = (clinician: string, start: Date) =>
