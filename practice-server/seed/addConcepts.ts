@@ -54,7 +54,7 @@ export function addConcepts(seed: SeedBuilder): void {
   ]);
   addSystem(seed, 'Behaviors', `${codes}/ABA/Behaviors`, [{ name: 'Safety' }, { name: 'Disruption' }]);
   addSystem(seed, 'Care Plan Goals', `${codes}/ABA/CarePlanGoals`, [
-    { name: 'goal-naming', display: 'Names things around the house', parent: 'Labeling' },
+    { name: 'goal-naming', display: 'Names and asks for things', parent: 'Labeling' },
     { name: 'goal-asking', display: 'Asks for help', parent: 'Requesting' },
     { name: 'goal-washing', display: 'Takes care of daily needs', parent: 'Self-Care' },
   ]);

@@ -121,7 +121,7 @@ const CASES: Readonly<Record<string, Case>> = {
     Screen: CodeSystemDataLibraryScreen,
     params: () => ({ codeSystemId: clinical.id('Labeling/entry') }),
     nothing: /^No goals available/,
-    data: /^Names things around the house$/,
+    data: /^Names and asks for things$/,
   },
   'the choice of what to add': {
     route: 'CarePlanItemSelection',

@@ -84,7 +84,7 @@ describe("a clinician's own goals", () => {
         'SELECT msemr_name AS name FROM msemr_codeableconcept WHERE id = ?',
         taken.codeableConceptId,
       ),
-    ).toEqual([{ name: 'Names things around the house' }]);
+    ).toEqual([{ name: 'Names and asks for things' }]);
 
     for (const goal of [taken, own, inPlan]) await deleteUserGoal(goal.conceptId, goal.codeableConceptId);
     expect(await myGoals()).toEqual([]);
@@ -106,9 +106,9 @@ describe('the search of the care plan library', () => {
       goalPdgId: clinical.id('goal-naming'),
     };
     expect(await search('NAMES')).toMatchObject([
-      { resultType: 'target', name: 'Names clothes', goalName: 'Names things around the house', ...place },
+      { resultType: 'goal', name: 'Names and asks for things', goalName: '', ...place },
+      { resultType: 'target', name: 'Names clothes', goalName: 'Names and asks for things', ...place },
       { resultType: 'target', name: 'Names furniture', ...place },
-      { resultType: 'goal', name: 'Names things around the house', goalName: '', ...place },
     ]);
     const types = async (term: string) => (await search(term)).map(({ resultType }) => resultType);
     expect(await types('daily living')).toEqual(['domain']);
@@ -117,14 +117,14 @@ describe('the search of the care plan library', () => {
   });
 
   it('shows copies of a goal once, and no deleted target', async () => {
-    await addGoal('Names things around the house', clinical.id('goal-naming'));
+    await addGoal('Names and asks for things', clinical.id('goal-naming'));
     await clinical.rows(
       'UPDATE msemr_plandefinitiongoal SET statuscode = 862590000 WHERE id = ?',
       clinical.id('definition-clothes'),
     );
     expect((await search('names')).map(({ id }) => id)).toEqual([
-      clinical.id('definition-furniture'),
       clinical.id('goal-naming/entry'),
+      clinical.id('definition-furniture'),
     ]);
   });
 

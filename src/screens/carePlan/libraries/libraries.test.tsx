@@ -86,7 +86,7 @@ it('takes goals over from the bank, and shows them as taken afterwards', async (
       CodeSystemDataLibraryScreen,
     );
   open();
-  fireEvent.click(await entry('Names things around the house'));
+  fireEvent.click(await entry('Names and asks for things'));
   await screen.findByText('1 new goal selected');
   await press('Cancel');
   expect(screens.alerts.last()).toMatchObject({
@@ -98,7 +98,7 @@ it('takes goals over from the bank, and shows them as taken afterwards', async (
 
   cleanup();
   open();
-  const taken = await entry('Names things around the house');
+  const taken = await entry('Names and asks for things');
   expect([taken.ariaChecked, taken.ariaDisabled]).toEqual(['true', 'true']);
   expect(screen.getByRole('button', { name: 'Deselect all goals' }).ariaDisabled).toBe('true');
   fireEvent.change(screen.getByLabelText('Search goal library'), { target: { value: 'zebra' } });

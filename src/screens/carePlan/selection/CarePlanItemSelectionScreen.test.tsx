@@ -32,12 +32,12 @@ it('finds entries of every kind with their places, and opens them', async () => 
   await search('names');
   await press('Targets, 2 results');
   await waitFor(() => expect(screen.queryByRole('button', { name: /^Names clothes/ })).toBeNull());
-  await press('Names things around the house, Communication / Labeling');
+  await press('Names and asks for things, Communication / Labeling');
   const definition = clinical.id('goal-naming');
   await screen.findByText(new RegExp(`^Targets .*"goalDefinitionId":"${definition}"`));
 
   await search('names c');
-  await press('Names clothes, Communication / Labeling / Names things around the house');
+  await press('Names clothes, Communication / Labeling / Names and asks for things');
   await search('safe');
   await press('Safety');
   await screen.findByText(/^Behaviors .*"categoryName":"Safety"/);

@@ -35,7 +35,7 @@ function open(more: Partial<StudentsParams['Targets']> = {}) {
   const params = {
     carePlanId: clinical.id('mia'),
     goalDefinitionId: clinical.id('goal-naming'),
-    goalName: 'Names things around the house',
+    goalName: 'Names and asks for things',
     canEditCarePlan: true,
     ...more,
   };
