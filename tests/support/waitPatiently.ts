@@ -12,6 +12,17 @@ vi.waitFor = (callback, options) => waitFor(callback, patiently(options));
 vi.waitUntil = (callback, options) => waitUntil(callback, patiently(options));
 
 if (typeof document !== 'undefined') {
-  const { configure } = await import('@testing-library/react');
-  configure({ asyncUtilTimeout: PATIENCE_MS });
+  const { configure, getConfig } = await import('@testing-library/react');
+  const { asyncWrapper } = getConfig();
+  const { setImmediate: soon } = globalThis;
+  configure({
+    asyncUtilTimeout: PATIENCE_MS,
+    // A control takes presses only after the effects of the render that showed it, or that enabled it.
+    asyncWrapper: (wait) =>
+      asyncWrapper(async () => {
+        const found = await wait();
+        await new Promise((resolve) => soon(resolve));
+        return found;
+      }),
+  });
 }
