@@ -25,6 +25,7 @@ import { todoRowSubtitleWithProviders } from './todos/homeTodoRows';
 import { TodoListRow, TodoSubgroupHeading } from './todos/TodoListRow';
 import { NO_SESSIONS, useHomeTodoGroups } from './todos/useHomeTodoGroups';
 import { useHomeNavigation } from './useHomeNavigation';
+import { useNamedRows } from './useNamedRows';
 import { type ProvidersBySession, useOverlappingProviders } from './useOverlappingProviders';
 
 const MINUTE_MS = 60_000;
@@ -126,20 +127,21 @@ function Subgroup({ sectionKey, subgroup, rows, providers }: SubgroupProps) {
   const { key, title, alert } = subgroup;
   const { openTarget } = useHomeNavigation();
   const open = useCallback((row: HomeTodoRow) => openTarget(row.open), [openTarget]);
-  const named = useMemo(
+  const named = useNamedRows(rows);
+  const shown = useMemo(
     () =>
-      rows.map((row) => {
+      named.map((row) => {
         const names = sessionIdOf(row).flatMap((id) => providers.get(id) ?? []);
         return names.length > 0 ? { ...row, subtitle: todoRowSubtitleWithProviders(row, names) } : row;
       }),
-    [rows, providers],
+    [named, providers],
   );
   return (
     <View testID={`home-section-list-${sectionKey}-${key}`}>
       <TodoSubgroupHeading title={title} count={subgroup.count} alert={alert} />
       {key === 'caregiver' ? <StaleHint /> : null}
       <GroupedList separatorInset={SEPARATOR_INSET}>
-        {named.map((row) => (
+        {shown.map((row) => (
           <TodoListRow key={row.key} row={row} onPress={open} />
         ))}
       </GroupedList>

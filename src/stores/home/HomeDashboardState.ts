@@ -1,17 +1,17 @@
 // What the home dashboard's store holds and what it can do. A list that is switched off is told from one that was read and
 // found empty by its own marker; wherever rows are counted or shown, the markers are empty lists.
+import type { SessionNames } from '../../queries/sessions/sessionNames';
 import type { AbcReviewQueueItem } from '../../services/behaviors/abcReviewItems';
 import type { Session } from '../../services/sessions/list/Session';
 import type { SignatureRequest } from '../../services/signing/supervisorSignatureService';
 
-/** A submitted note that waits for a signature, with what this device knows of it. */
-export interface SignatureQueueRow extends SignatureRequest {
+/**
+ * A submitted note that waits for a signature, with what this device knows of it. The store keeps it without names: only a
+ * list that shows it reads them. They are null when the session's learner is not on this device.
+ */
+export interface SignatureQueueRow extends SignatureRequest, Partial<SessionNames> {
   /** Only of a note to co-sign. */
   readonly supervisorId?: string;
-  /** Null when the session's learner is not on this device, as the other names. */
-  readonly patientName: string | null;
-  readonly providerName: string | null;
-  readonly serviceName: string | null;
   /** Why the last signature given on this device was not accepted. */
   readonly refusalCode: string | null;
 }

@@ -13,6 +13,7 @@ import {
 import { useAuthStore } from '../auth/useAuthStore';
 import { CAREGIVER_QUEUE_OFF, SUPERVISOR_QUEUE_OFF } from './HomeDashboardState';
 import { loadOverlappingProviders } from './homeDashboardQuery';
+import { lookupSignatureQueueNames } from './lookupSignatureQueueNames';
 import { useHomeDashboardStore } from './useHomeDashboardStore';
 
 const clinical = setUpClinicalDb();
@@ -91,7 +92,7 @@ it('asks the server for no queue that is switched off, and for none during a cha
 });
 
 describe('notes to co-sign', () => {
-  it('come with their names, and leave when they are signed here, until the signature is refused', async () => {
+  it('leave when they are signed here, until the signature is refused', async () => {
     clinical.signIn('supervisor');
     useAuthStore.setState({ userId: clinical.id('supervisor') });
     const session = clinical.id('session-submitted');
@@ -100,14 +101,11 @@ describe('notes to co-sign', () => {
       { ...request('session-submitted'), encounterServiceId: 'ELSEWHERE' },
     ]);
     await store().load();
-    expect(store().supervisorSignatures).toMatchObject([
-      {
-        patientName: 'Mia Stone',
-        providerName: 'Ada Moss',
-        serviceName: 'Direct Treatment',
-        refusalCode: null,
-      },
-      { patientName: null, providerName: null },
+    expect(store().supervisorSignatures).toMatchObject([{ refusalCode: null }, { refusalCode: null }]);
+    const namesOf = await lookupSignatureQueueNames([session.toUpperCase(), 'ELSEWHERE']);
+    expect([session.toUpperCase(), 'ELSEWHERE'].map(namesOf)).toEqual([
+      { patientName: 'Mia Stone', providerName: 'Ada Moss', serviceName: 'Direct Treatment' },
+      { patientName: null, providerName: null, serviceName: null },
     ]);
 
     const drawing = { paths: ['M1 1 L2 2'], canvasWidth: 320, canvasHeight: 120 };
@@ -137,6 +135,21 @@ describe('notes to co-sign', () => {
     expect(store().supervisorSignatures).toBe(queue);
     expect(store().supervisorSignaturesUnreadable).toBe(true);
   });
+});
+
+it('reads no more from the database when more notes wait: the home screen only counts them', async () => {
+  const reading = vi.spyOn(databaseService, 'executeSql');
+  const rowsRead = async (waiting: string[]) => {
+    reading.mockClear();
+    fetchCaregiver.mockResolvedValue(waiting.map((name) => request(name)));
+    await store().load();
+    expect(store().caregiverSignatures).toHaveLength(waiting.length);
+    const answers = await Promise.all(reading.mock.results.map(({ value }) => value));
+    return answers.flat().length;
+  };
+  const withNone = await rowsRead([]);
+  expect(await rowsRead(['session-submitted', 'session-ready', 'session-incomplete'])).toBe(withNone);
+  reading.mockRestore();
 });
 
 it('a signed note stays away although an older answer still lists it', async () => {
