@@ -9,6 +9,7 @@ import { readSessionRows } from '../../services/sessions/list/readSessionRows';
 import { getViewRange } from '../../services/sessions/list/sessionPeriods';
 import { isHiddenDraftSession, isListableSession, toSession } from '../../services/sessions/list/toSession';
 import { applyStatusPipeline } from '../../services/sessions/status/applyStatusPipeline';
+import type { StatusPipelineOptions } from '../../services/sessions/status/runStatusPipeline';
 import { sqlDayRangeParams } from '../../shared/time/dates';
 import { useAuthStore } from '../auth/useAuthStore';
 import type { ListedSession, Session, SessionsStore, SessionsViewMode } from './SessionsState';
@@ -51,7 +52,7 @@ export function fetchSessionsForPatient(
   return readPeriod(store, ' AND c.id = ?', patientId, start, end);
 }
 
-/** Null without a database or a user. Rejects when the read fails. */
+/** Without their notes. Null without a database or a user. Rejects when the read fails. */
 export async function readMySessionsInRange(
   store: SessionsStore,
   start: Date,
@@ -59,7 +60,7 @@ export async function readMySessionsInRange(
 ): Promise<Session[] | null> {
   const { userId } = useAuthStore.getState();
   if (!databaseService.isReady() || !userId) return null;
-  return readPeriod(store, OF_PRACTITIONER_SQL, userId, start, end);
+  return readPeriod(store, OF_PRACTITIONER_SQL, userId, start, end, { statusesOnly: true });
 }
 
 async function readPeriod(
@@ -68,13 +69,14 @@ async function readPeriod(
   param: SqlValue,
   start: Date,
   end: Date,
+  options?: StatusPipelineOptions,
 ): Promise<Session[]> {
   const rows = await readSessionRows(`${condition}${PERIOD_RANGE_SQL}`, [
     param,
     ...sqlDayRangeParams(start, end),
   ]);
   const sessions: Session[] = rows.map(toSession).filter(isListableSession);
-  await applyStatusPipeline(sessions, store.getState().inProgressSession?.id);
+  await applyStatusPipeline(sessions, store.getState().inProgressSession?.id, options);
   return sessions;
 }
 

@@ -98,8 +98,8 @@ export const useSessionsStore = create<SessionsState>()((_set, _get, store) => (
 }));
 
 /**
- * The practitioner's own sessions between the two times, with settled statuses. Null without a database or a user. Rejects
- * when the read fails.
+ * The practitioner's own sessions between the two times, with settled statuses but without their notes. Null without a
+ * database or a user. Rejects when the read fails.
  */
 export const loadMySessionsInRange = (start: Date, end: Date): Promise<Session[] | null> =>
   readMySessionsInRange(useSessionsStore, start, end);

@@ -175,6 +175,21 @@ describe('the settled statuses', () => {
     ]);
   });
 
+  it('are the same for a list without notes, which reads only those that decide a status', async () => {
+    const [full, plain] = [await readToday(), await readToday()];
+    await applyStatusPipeline(full, null);
+    const reading = vi.spyOn(databaseService, 'executeSql');
+    await applyStatusPipeline(plain, null, { statusesOnly: true });
+    const answers = await Promise.all(reading.mock.results.map(({ value }) => value));
+    reading.mockRestore();
+    const statuses = (sessions: Session[]) =>
+      sessions.map(({ id, status, incompleteReason }) => ({ id, status, incompleteReason }));
+    expect(statuses(plain)).toEqual(statuses(full));
+    const submitted = full.find(({ status, narrativeText }) => status === 'submitted' && narrativeText);
+    expect(submitted).toBeDefined();
+    expect(answers.flat().map((row) => row.sessionId)).not.toContain(submitted?.id);
+  });
+
   it('stay as the row says where the service is not known', async () => {
     await clinical.rows('DELETE FROM kvt_insuranceplanbenefit');
     await clinical.rows('UPDATE msemr_encounter SET kvt_form_service_id = NULL');

@@ -1,15 +1,17 @@
-// What every list of sessions runs before it is shown: settles the statuses, tells which session runs on this device and
-// which visits are verified by location. Changes the given sessions in place.
+// What every list of sessions runs before it is shown: settles the statuses, tells which session runs on this device and,
+// unless only statuses are asked for, which visits are verified by location. Changes the given sessions in place.
 import { databaseService } from '../../../database/databaseService';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import { logger } from '../../../ground/logger/logger';
 import { isEvvSessionBatch } from '../../../queries/sessions/evvSessions';
 import { signedInUserId } from '../../../queries/signedInUser';
 import type { Session } from '../list/Session';
-import { runStatusPipeline } from './runStatusPipeline';
+import { runStatusPipeline, type StatusPipelineOptions } from './runStatusPipeline';
 import { hasSessionEnded } from './sessionStatusRules';
 
 const log = logger.child('SessionStatus');
+
+const NOT_CLASSIFIED: ReadonlyMap<string, boolean> = new Map();
 
 /**
  * Without a session that is known to run here, the practitioner's own running session of today is taken up. Rejects when
@@ -18,11 +20,12 @@ const log = logger.child('SessionStatus');
 export async function applyStatusPipeline(
   sessions: readonly Session[],
   inProgressId: string | null | undefined,
+  options: StatusPipelineOptions = {},
 ): Promise<void> {
   const [markedId, evvAnswers] = await Promise.all([
     databaseService.getInProgressSessionId(inProgressId ? null : signedInUserId()),
-    classifyStarted(sessions),
-    runStatusPipeline(sessions),
+    options.statusesOnly ? NOT_CLASSIFIED : classifyStarted(sessions),
+    runStatusPipeline(sessions, options),
   ]);
   const runningId = markedId || inProgressId;
   const left: Session[] = [];
@@ -38,7 +41,7 @@ export async function applyStatusPipeline(
       left.push(session);
     }
   }
-  await runStatusPipeline(left);
+  await runStatusPipeline(left, options);
 }
 
 async function classifyStarted(sessions: readonly Session[]): Promise<Map<string, boolean>> {

@@ -23,14 +23,23 @@ const PIPELINE_KEPT_STATUSES: readonly SessionStatus[] = [
   'draft',
 ];
 
+export interface StatusPipelineOptions {
+  /** For lists that show no notes: then only those are read on which a status depends, and none is handed on. */
+  readonly statusesOnly?: boolean;
+}
+
 /** Rejects when the sessions' data can't be read. */
-export async function runStatusPipeline(sessions: readonly Session[]): Promise<void> {
+export async function runStatusPipeline(
+  sessions: readonly Session[],
+  { statusesOnly = false }: StatusPipelineOptions = {},
+): Promise<void> {
   if (sessions.length === 0) return;
   void reportServiceChainGaps(sessions);
   const open = new Set(sessions.filter(needsDeriving));
+  const openIds = [...open].map(({ id }) => id);
   const data = await getObservationDataForEncounters(
-    sessions.map(({ id }) => id),
-    [...open].map(({ id }) => id),
+    statusesOnly ? openIds : sessions.map(({ id }) => id),
+    openIds,
   );
   for (const session of sessions) {
     const recorded = data.get(session.id);
@@ -41,7 +50,7 @@ export async function runStatusPipeline(sessions: readonly Session[]): Promise<v
       if (reason) session.incompleteReason = reason;
       else delete session.incompleteReason;
     }
-    Object.assign(session, recordedNote(recorded));
+    if (!statusesOnly) Object.assign(session, recordedNote(recorded));
   }
 }
 
