@@ -39,10 +39,7 @@ it('draws a list of thousands bit by bit as it is scrolled, and reads only the n
       </Stack.Navigator>
     </NavigationContainer>,
   );
-  const drawnAndRead = () => [
-    screen.getAllByRole('button', { name: /^Mia Stone/ }).length,
-    readNames.mock.lastCall?.[0].length,
-  ];
+  const drawnAndRead = () => [screen.queryAllByText('Mia Stone').length, readNames.mock.lastCall?.[0].length];
   await vi.waitFor(() => expect(drawnAndRead()).toEqual([100, 100]));
   screen.getByText('3000');
   const list = screen.getByTestId('home-section-list-scroll');
