@@ -7,6 +7,7 @@ import {
   EXCLUDED_OBSERVATION_STATUS,
   parseObservationNote,
 } from '../../src/shared/observations/observationNotes';
+import { parseJsonFields } from '../../src/shared/text/parseJson';
 import { compareDevices } from './compareDevices';
 import type { EditHistory } from './EditHistory';
 import { ORGANISATION } from './roundSubjects';
@@ -142,16 +143,17 @@ const shownValue = (row: Readonly<Record<string, unknown>> | null, column: strin
 function pushesOf(server: PracticeServer, id: string, column: string): string[] {
   const name = column === NOTE ? 'kvtemr_valuetext' : column;
   return server.control
-    .requests(undefined, '/api/v1/push')
-    .filter(({ body }) => String(body).includes(id))
-    .map(({ time, status, body, answer }) => {
+    .requests()
+    .filter(({ method, path, body }) => method !== 'GET' && `${path} ${body}`.includes(id))
+    .map(({ time, method, path, status, body, answer }) => {
       const [sent, answered] = [body, answer].map((text) =>
         String(text)
           .split('\n')
           .find((line) => line.includes(id)),
       );
-      const { base = null, row = {} } = JSON.parse(sent ?? '{}');
-      return `  ${time} base ${base}, ${name} ${row[name]} → ${status} ${answered?.slice(0, 200)}`;
+      const { base = null, ...line } = parseJsonFields(sent) ?? {};
+      const row = (line.row ?? line) as Record<string, unknown>;
+      return `  ${time} ${method} ${path.split('/')[1]} base ${base}, ${name} ${row[name]} → ${status} ${answered?.slice(0, 200)}`;
     });
 }
 
