@@ -179,7 +179,7 @@ function withoutAlias(column: string, value: unknown): unknown {
 }
 
 function keepsNull(row: PushedRow, column: string): boolean {
-  const { table, method, existsOnServer, isCommentOnly, changedColumns } = row;
+  const { table, method, isCreate, existsOnServer, isCommentOnly, changedColumns } = row;
   if (method === 'BATCH') {
     const isEmptied = changedColumns?.has(column) && !NAV_PROPERTY_BINDINGS[table]?.[column];
     return isEmptied || (existsOnServer && isJsonValueColumn(table, column));
@@ -189,9 +189,12 @@ function keepsNull(row: PushedRow, column: string): boolean {
   }
   const isRecorded = table === 'msemr_observation' || table === 'msemr_observationcomponent';
   // Somebody emptied it, a comment for instance: left out, it would come back with the next pull.
-  if (existsOnServer && isRecorded && changedColumns?.has(column)) return true;
-  if (method === 'POST' || table === 'msemr_observationcomponent') return false;
+  // Of a new row the changed columns are known only when it was sent before: the server may have it as it was then.
+  const isEmptied = (existsOnServer || isCreate) && changedColumns?.has(column) === true;
+  if (isEmptied && isRecorded) return true;
+  if (table === 'msemr_observationcomponent') return false;
   if (table === 'kvt_encounterassignment' && SCHEDULE_COLUMNS.includes(column)) return false;
+  if (method === 'POST') return isEmptied;
   return table !== 'msemr_observation' || (isCommentOnly && OBSERVATION_RESULT_COLUMNS.has(column));
 }
 

@@ -7,7 +7,7 @@ const OBSERVATION = { table: 'msemr_observation' };
 const server = await serveTests();
 let window: PushWindow;
 
-describe.each(PUSH_PATHS)('a comment that is taken out again, through the %s', (path) => {
+describe.each(PUSH_PATHS)('a value that is taken out again, through the %s', (path) => {
   beforeEach(async () => {
     window = await openPushWindow(server, path);
   });
@@ -37,6 +37,21 @@ describe.each(PUSH_PATHS)('a comment that is taken out again, through the %s', (
     expect(await window.queued()).toEqual([]);
     expect(window.remote('msemr_observation', id)?.msemr_comment).toBeNull();
     expect((await window.local('msemr_observation', id))?.msemr_comment).toBeNull();
+  });
+
+  it('stays out of a new target whose first push was not answered', async () => {
+    const table = 'msemr_goal';
+    const id = await window.clone(table, window.id('mia-trials'), { kvt_minimumtrials: 3 });
+    const rule = server.control.addRule({ match: { table }, do: { drop: 'after' } });
+    await window.push();
+    server.control.removeRule(rule);
+    expect(window.remote(table, id)?.kvt_minimumtrials).toBe(3);
+    await window.databaseService.updateRecord(table, id, { kvt_minimumtrials: null });
+    vi.useFakeTimers({ toFake: ['Date'] });
+    vi.setSystemTime(Date.now() + 5 * 60_000);
+    await window.push();
+    expect(await window.queued()).toEqual([]);
+    expect(window.remote(table, id)?.kvt_minimumtrials).toBeNull();
   });
 
   it('stays out when a submit sent it first, and the answer was lost', async () => {
