@@ -49,6 +49,21 @@ describe.each(PUSH_PATHS)('through the %s', (path) => {
     expect(await window.queued()).toEqual([]);
   });
 
+  it('does not bring back what others emptied while their text was taken over the emptied one here', async () => {
+    const { databaseService } = window;
+    const id = window.id('mia-count');
+    await change('msemr_goal', id, { kvt_instructions: null });
+    window.changeElsewhere('msemr_goal', id, { kvt_instructions: 'Theirs' });
+    const getConflictBase = databaseService.getConflictBase.bind(databaseService);
+    vi.spyOn(databaseService, 'getConflictBase').mockImplementationOnce(async (table, rowId) => {
+      window.changeElsewhere('msemr_goal', id, { kvt_instructions: null });
+      return getConflictBase(table, rowId);
+    });
+    await window.push();
+    expect(window.remote('msemr_goal', id)).toMatchObject({ kvt_instructions: null });
+    expect(await window.local('msemr_goal', id)).toMatchObject({ kvt_instructions: null });
+  });
+
   it('takes the server value where both changed the same, and keeps a record of the other', async () => {
     const id = window.id('mia-count');
     await change('msemr_goal', id, { kvt_instructions: 'Mine' });

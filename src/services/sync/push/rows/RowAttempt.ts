@@ -2,6 +2,7 @@
 
 import type { PendingChange, SqlRow } from '../../../../database/base/types';
 import { databaseService } from '../../../../database/databaseService';
+import { parseSentValues } from '../../../../database/queue/settlePendingChange';
 import { logger } from '../../../../ground/logger/logger';
 import { BREADCRUMB_ONLY } from '../../../../ground/logger/logRecord';
 import { SyncCancelledError } from '../../../../shared/calls/SyncCancelledError';
@@ -70,6 +71,17 @@ export class RowAttempt implements RowPush {
       if (error instanceof SyncCancelledError) throw error;
       log.warn('[sync] could not record what a push sends', error);
     }
+  }
+
+  /**
+   * The server has refused the last request: what it carried is no value of this device there. The first sending of a new
+   * row stays, as it tells what was emptied since.
+   */
+  forgetRefusedSending(): void {
+    const sent = parseSentValues(this.change.sentValues);
+    if (this.change.operation === 'insert' && sent.length === 1) return;
+    const earlier = sent.slice(0, -1);
+    this.change = { ...this.change, sentValues: earlier.length > 0 ? JSON.stringify(earlier) : null };
   }
 
   /** To be called right before the request; gives the result to end with when another push took the row. */
