@@ -219,6 +219,8 @@ class RandomRound {
   /** The network works again, and everybody syncs until nothing is left to do. */
   async settle(): Promise<void> {
     this.server.control.removeRule();
+    // One that comes between the devices' last syncs would look like a difference.
+    this.server.control.verdict('*', 'hold');
     await this.waitForSyncs();
     let quietSyncs = 0;
     for (let sync = 0; quietSyncs < 2; sync++) {
