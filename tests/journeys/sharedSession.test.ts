@@ -3,7 +3,7 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type PracticeServer, startPracticeServer } from '../../practice-server/startPracticeServer';
-import { signInWithPin } from '../support/practiceUser';
+import { settled, signInWithPin } from '../support/practiceUser';
 import { type DesktopApp, launchDesktopApp } from '../support/window/desktopApp';
 import { PUBLIC_PORT } from '../support/window/journey';
 
@@ -61,11 +61,13 @@ async function sign(page: Page) {
   await openSigning(page);
   await press(page, 'Signatures, Not signed');
   const pad = page.getByRole('img', { name: 'Service provider live signature pad' });
-  const { x, y } = (await pad.boundingBox()) ?? { x: 0, y: 0 };
+  // The sheet still opens at first.
+  const { x, y } = (await settled(() => pad.boundingBox())) ?? { x: 0, y: 0 };
   await page.mouse.move(x + 40, y + 40);
   await page.mouse.down();
   await page.mouse.move(x + 160, y + 80, { steps: 8 });
   await page.mouse.up();
+  await page.getByText('1 of 2 signed').locator('visible=true').first().waitFor();
 }
 
 test('what is typed in one tab goes on in the other', async () => {
@@ -111,7 +113,7 @@ test('the session is submitted once, wherever it was signed', async () => {
   await sign(laptop.page);
   await laptop.page.getByTestId('tab-sessions').click();
   await openSigning(laptop.page);
-  await laptop.page.getByText('1 of 2 signed').last().waitFor();
+  await laptop.page.getByText('1 of 2 signed').locator('visible=true').first().waitFor();
   await sign(tablet.page);
 
   await press(laptop.page, 'Submit');
