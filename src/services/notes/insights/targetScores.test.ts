@@ -71,6 +71,24 @@ test('scores a target by its form of measure', () => {
   expect(formatRateScore(1, 7, 'perHour')).toBe('514.29 Per Hour');
 });
 
+test('counts trials that an older device stored without entries beside those with entries, as the list does', () => {
+  const target: InsightTarget = {
+    id: 'target',
+    name: 'Names colors',
+    type: 'skill',
+    formOfMeasure: 'prompt',
+    formOfMeasureDetail: 'dtt_prompting',
+    status: 'Active',
+  };
+  const sums = { ratioSumNum: 3, ratioSumDen: 6, parentOnlyRatioNum: 2, parentOnlyRatioDen: 2, total: 2 };
+  const aggregate = { ...EMPTY_OBSERVATION_AGGREGATE, ...sums };
+  const components = { yes: 0, scoreCorrect: 1, total: 4, quantitySum: 0 };
+  expect(skillTargetScore(target, { aggregate, components, stepCount: 0 })).toMatchObject({
+    text: '50%',
+    trialCount: 6,
+  });
+});
+
 test('rounds halves to the even neighbour', () => {
   expect([2.5, 3.5, 2.4].map(roundHalfEven)).toEqual([2, 4, 2]);
   expect([percentHalfEven(3, 8), percentHalfEven(5, 4)]).toEqual([38, 100]);

@@ -14,6 +14,7 @@ import { percentScore } from '../../../shared/measures/entries';
 import { FORMS } from '../../../shared/measures/MEASURES';
 import { type OptionalRatePeriod, ratePerPeriod, rateUnitLabel } from '../../../shared/targets/rates';
 import { averageDurationSeconds, formatDuration, isTotalDurationType } from '../../../shared/time/durations';
+import { combineWithSummaryTotals } from '../../observations/summaries/combineWithSummaryTotals';
 import type { InsightTarget } from './InsightTarget';
 
 export interface CollectedTotals {
@@ -96,8 +97,11 @@ export const formatRateScore = (events: number, seconds: number, ratePeriod: Opt
 
 /** Prompting may have begun in the middle of the session: trials with and without prompts count together. */
 function trialScore({ aggregate, components }: CollectedTotals): TargetScore {
-  const { yes, scoreCorrect, total } = components;
-  if (total > 0) return percentResult(percentScore(yes + scoreCorrect, total), total);
+  if (components.total > 0) {
+    const recorded = { total: components.total, correct: components.yes + components.scoreCorrect };
+    const { total, correct } = combineWithSummaryTotals('trial', recorded, aggregate);
+    return percentResult(percentScore(correct, total), total);
+  }
   const trials = aggregate.ratioSumDen || aggregate.total;
   return percentResult(percentScore(aggregate.ratioSumNum, trials) ?? 0, trials);
 }
