@@ -1,5 +1,6 @@
 // Builds a program of the project that is written in TypeScript, and loads it; gives what it exports.
 
+import { renameSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { build } from 'esbuild';
@@ -7,7 +8,9 @@ import { build } from 'esbuild';
 /** `output` lies in .cache, inside the project, where the program's packages are found. */
 export async function importTypeScript(entry, output) {
   process.chdir(resolve(import.meta.dirname, '..'));
-  const outfile = join('.cache', output);
+  const program = join('.cache', output);
+  // Another process may be loading the program, or building it too: it never finds half a file.
+  const outfile = `${program}.${process.pid}`;
   await build({
     entryPoints: [entry],
     outfile,
@@ -17,5 +20,6 @@ export async function importTypeScript(entry, output) {
     packages: 'external',
     logLevel: 'error',
   });
-  return import(pathToFileURL(resolve(outfile)).href);
+  renameSync(outfile, program);
+  return import(pathToFileURL(resolve(program)).href);
 }
