@@ -2,6 +2,7 @@ import { describe, expect, it } from 'vitest';
 import { setUpClinicalDb } from '../../../tests/support/database/clinicalDb';
 import { DIR_BUSINESS_UNIT_ID } from '../../config/clinicalIds';
 import { CODE_SYSTEM_URLS } from '../../config/codeSystems';
+import { listTargetProviderIds } from '../targets/targetProviders';
 import {
   getEpisodeOfCareIdForAssignment,
   isDirEpisodeOfCare,
@@ -81,6 +82,14 @@ it('gives the people of a care plan, and the targets that are assigned to one of
     new Set([clinical.id('mia-trials')]),
   );
   expect(await assigned('nobody')).toBeNull();
+
+  // Another client may name a member by the role alone: whoever edits the target sees them assigned.
+  await clinical.rows(
+    'UPDATE msemr_careteamparticipant SET msemr_memberpractioner_id = NULL WHERE id = ?',
+    clinical.id('mia-trials-team-clinician'),
+  );
+  expect(await listTargetProviderIds(clinical.id('mia-trials'))).toContain(clinical.id('clinician'));
+  expect(await assigned(clinical.id('clinician'))).toEqual(new Set([clinical.id('mia-trials')]));
 });
 
 it('keeps care team notes beside the server, without queuing them', async () => {

@@ -61,8 +61,8 @@ export async function filterTargetsAssignedToPractitioner(
   if (targetIds.length === 0 || !practitionerId) return null;
   const rows = await databaseService.executeSql<{ id: string }>(
     `SELECT g.id FROM msemr_goal g WHERE g.id ${IN_ID_LIST} AND EXISTS (
-       SELECT 1 FROM msemr_careteamparticipant ctp
-       WHERE ctp.msemr_careteam_id = g.kvt_careteam_id AND lower(ctp.msemr_memberpractioner_id) = lower(?))`,
+       SELECT 1 FROM msemr_careteamparticipant ctp ${PARTICIPANT_ROLE_JOIN_SQL}
+       WHERE ctp.msemr_careteam_id = g.kvt_careteam_id AND lower(${PARTICIPANT_PRACTITIONER_SQL}) = lower(?))`,
     [idList(targetIds), practitionerId],
   );
   return rows.length > 0 ? new Set(rows.map(({ id }) => id)) : null;

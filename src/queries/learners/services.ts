@@ -73,7 +73,8 @@ const log = logger.child('services');
 const START = "COALESCE(NULLIF(cpa.msemr_activitystartdate, ''), aus.kvtemr_activitystartdate)";
 const END = "COALESCE(NULLIF(cpa.msemr_activityenddate, ''), aus.kvtemr_activityenddate)";
 
-const PERFORMS_SQL = `EXISTS (SELECT 1 FROM msemr_careplanactivityperformer performer
+/** Over the activity `cpa`. Takes the practitioner's id. */
+export const PERFORMS_SQL = `EXISTS (SELECT 1 FROM msemr_careplanactivityperformer performer
   LEFT JOIN msemr_practitionerrole role ON role.id = performer.kvtemr_ActivityPerformerPractitionerRole_id
   WHERE performer.msemr_activity_id = cpa.id AND lower(COALESCE(
     NULLIF(performer.msemr_performertypepractitioner_id, ''), role.msemr_practitioner_id)) = lower(?))`;

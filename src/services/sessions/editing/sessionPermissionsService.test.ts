@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { setUpClinicalDb } from '../../../../tests/support/database/clinicalDb';
 import { databaseService } from '../../../database/databaseService';
 import * as environmentVariables from '../../../queries/environmentVariables';
+import { getLearnersByDate } from '../../../queries/learners/learners';
 import { checkSessionCreatePermission, checkSessionCreateRangePermission } from './sessionPermissionsService';
 
 const clinical = setUpClinicalDb();
@@ -53,6 +54,22 @@ test('an assignment that covers the day allows, and both checks agree on its las
   vi.spyOn(databaseService, 'executeSql').mockRejectedValue(new Error('database not open'));
   expect((await checkSessionCreatePermission(user(), episode, DAY)).allowed).toBe(false);
   expect((await checkSessionCreatePermission(user(), 'another episode', DAY)).allowed).toBe(true);
+});
+
+test('a clinician may be assigned by name instead of by role, as the lists of learners and services read it', async () => {
+  const episode = await assignUser();
+  await clinical.rows(
+    'UPDATE msemr_careteamparticipant SET kvtemr_memberpractitionerrole_id = NULL, msemr_memberpractioner_id = ? WHERE id = ?',
+    clinical.id('clinician'),
+    clinical.id('mia-team-clinician'),
+  );
+  await clinical.rows(
+    'UPDATE msemr_careplanactivityperformer SET kvtemr_ActivityPerformerPractitionerRole_id = NULL, msemr_performertypepractitioner_id = ?',
+    clinical.id('clinician'),
+  );
+  expect(await getLearnersByDate(DAY, user())).toMatchObject([{ episodeOfCareId: episode }]);
+  expect(await checkSessionCreatePermission(user(), episode, DAY)).toEqual({ allowed: true });
+  expect(await checkSessionCreateRangePermission(user(), DAY, DAY, episode)).toEqual({ allowed: true });
 });
 
 test('an agency can switch session creation off for a role', async () => {

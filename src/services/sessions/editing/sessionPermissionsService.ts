@@ -5,9 +5,15 @@
 import { isDatabaseClosedError } from '../../../database/base/openFailures';
 import { databaseService } from '../../../database/databaseService';
 import { logger } from '../../../ground/logger/logger';
-import { CARE_TEAM_PARTICIPANT_ACTIVE_SQL, coversDaysSql } from '../../../queries/clinicalSql';
+import {
+  CARE_TEAM_PARTICIPANT_ACTIVE_SQL,
+  coversDaysSql,
+  PARTICIPANT_ROLE_JOIN_SQL,
+} from '../../../queries/clinicalSql';
 import { getEnvironmentVariableBool } from '../../../queries/environmentVariables';
 import { isPractitionerBCBAOrThrow } from '../../../queries/learners/careTeams';
+import { IS_PRACTITIONER } from '../../../queries/learners/learners';
+import { PERFORMS_SQL } from '../../../queries/learners/services';
 import { localDayRangeUtc } from '../../../shared/time/dates';
 
 export interface PermissionResult {
@@ -38,10 +44,7 @@ const ROLE_BLOCK_SETTINGS: Readonly<Record<SessionRole, string>> = {
 const ALLOWED: PermissionResult = { allowed: true };
 const ALLOW_WHEN_UNKNOWN = { answer: true, words: 'fail-open allow' };
 
-const ACTIVITY_COVERS_SQL = coversDaysSql(
-  'activity.msemr_activitystartdate',
-  'activity.msemr_activityenddate',
-);
+const ACTIVITY_COVERS_SQL = coversDaysSql('cpa.msemr_activitystartdate', 'cpa.msemr_activityenddate');
 
 const log = logger.child('SessionPermissionsService');
 
@@ -88,12 +91,9 @@ export function userHasAssignmentWithinDateRange(
     fallback: ALLOW_WHEN_UNKNOWN,
     ask: () =>
       hasRow(
-        `SELECT 1 FROM msemr_careplanactivity activity
-         JOIN msemr_careplan cp ON cp.id = activity.msemr_careplan_id
-         JOIN msemr_careplanactivityperformer performer ON performer.msemr_activity_id = activity.id
-         JOIN msemr_practitionerrole role ON role.id = performer.kvtemr_ActivityPerformerPractitionerRole_id
-         WHERE lower(role.msemr_practitioner_id) = lower(?)
-           ${episodeOfCareId ? 'AND cp.msemr_EpisodeOfCare_id = ?' : ''} AND ${ACTIVITY_COVERS_SQL}
+        `SELECT 1 FROM msemr_careplanactivity cpa JOIN msemr_careplan cp ON cp.id = cpa.msemr_careplan_id
+         WHERE ${PERFORMS_SQL} ${episodeOfCareId ? 'AND cp.msemr_EpisodeOfCare_id = ?' : ''}
+           AND ${ACTIVITY_COVERS_SQL}
          LIMIT 1`,
         [userId, ...(episodeOfCareId ? [episodeOfCareId] : []), lastDay, firstDay],
       ),
@@ -128,12 +128,11 @@ function isAssignedOnDay(userId: string, episodeOfCareId: string, day: string): 
     fallback: ALLOW_WHEN_UNKNOWN,
     ask: () =>
       hasRow(
-        `SELECT 1 FROM msemr_careteamparticipant ctp
-         JOIN msemr_practitionerrole role ON role.id = ctp.kvtemr_memberpractitionerrole_id
+        `SELECT 1 FROM msemr_careteamparticipant ctp ${PARTICIPANT_ROLE_JOIN_SQL}
          JOIN msemr_careteam ct ON ct.id = ctp.msemr_careteam_id
          JOIN msemr_careplan cp ON cp.msemr_EpisodeOfCare_id = ct.msemr_episodeofcare_id
-         JOIN msemr_careplanactivity activity ON activity.msemr_careplan_id = cp.id
-         WHERE lower(role.msemr_practitioner_id) = lower(?) AND ct.msemr_episodeofcare_id = ?
+         JOIN msemr_careplanactivity cpa ON cpa.msemr_careplan_id = cp.id
+         WHERE ${IS_PRACTITIONER} AND ct.msemr_episodeofcare_id = ?
            AND ${CARE_TEAM_PARTICIPANT_ACTIVE_SQL} AND ${ACTIVITY_COVERS_SQL}
          LIMIT 1`,
         [userId, episodeOfCareId, endUtc, startUtc, day, day],
