@@ -27,14 +27,7 @@ export const GOALTARGET_MEASURE_PROMPT_AUTOFADE = 'f43cdf51-bcdb-471a-8f0b-8bbc9
 
 // --- Forms of measure (`msemr_codeableconcept.msemr_code`) --------------------------------------
 
-export const FOM_CODES: readonly string[] = ['DTT', 'TaskAnalysis', 'Count', 'Duration', 'Rate'];
-export const FOM_CODES_WITH_PROMPT: readonly string[] = [...FOM_CODES, 'Prompt'];
-export const SKILL_ACQUISITION_FOM_CODES: readonly string[] = [
-  'SkillAcquisitionCount',
-  'SkillAcquisitionDuration',
-  'SkillAcquisitionRate',
-];
-/** Option codes under which some rows carry a form of measure. */
+/** Option codes under which some older rows carry a form of measure; no newer form has one. */
 export const FOM_INT_OPTION_CODES: readonly string[] = [
   '862590000',
   '862590001',
@@ -50,11 +43,6 @@ export const DURATION_TYPE_UNCONFIGURED_MESSAGE =
   "This target has no Duration type set. Set Duration type in the target's configuration, then add data.";
 
 // --- SQL conditions ---------------------------------------------------------------------------
-
-/** The codes are the constants above, never outside text. For callers outside this program. */
-export function fomCodesInSql(column: string, codes: readonly string[] = FOM_CODES): string {
-  return `${column} IN (${codes.map((code) => `'${code}'`).join(',')})`;
-}
 
 /** The goal-target row under the alias says that prompting is configured. */
 export function promptFadingConfiguredSql(alias: string): string {

@@ -4,7 +4,6 @@ import { format } from 'date-fns';
 import { ACHIEVEMENT_STATUS_GENERALIZING_ID, ACHIEVEMENT_STATUS_SUSTAINING_ID } from '../config/clinicalIds';
 import { CODE_SYSTEM_URLS } from '../config/codeSystems';
 import {
-  FOM_CODES_WITH_PROMPT,
   FOM_INT_OPTION_CODES,
   GOALTARGET_MEASURE_CONSECUTIVE_WEEKS,
   GOALTARGET_MEASURE_DURATION_TYPE,
@@ -15,7 +14,6 @@ import {
   GOALTARGET_MEASURE_RATE_PERIOD,
   GOALTARGET_MEASURE_SESSION_DURATION,
   INTERVENTION_MEASURE_CONCEPT_ID,
-  SKILL_ACQUISITION_FOM_CODES,
 } from '../config/measures';
 import {
   LIFECYCLE_STATUS_OPTIONS,
@@ -24,7 +22,12 @@ import {
   STATE_CODES,
 } from '../config/optionSets';
 import { featureFlagService } from '../ground/flags/featureFlagService';
-import { FORMS } from '../shared/measures/MEASURES';
+import {
+  FOM_CODES,
+  FOM_CODES_WITH_PROMPT,
+  FORMS,
+  SKILL_ACQUISITION_FOM_CODES,
+} from '../shared/measures/MEASURES';
 import type { FormOfMeasure } from '../shared/measures/Measure';
 import { sqlCaseMap, sqlLowerIn, sqlQuote, withOptionSetCodes } from '../shared/text/sqlText';
 import { sqlNormalizedDateTimeExpr, sqlUtcDateTimeExpr } from '../shared/time/dates';
@@ -113,6 +116,10 @@ export function behaviorFomCodesSql(codeColumn: string): string {
     forms.map(({ form }) => form),
   );
 }
+
+/** The codes are those of forms of measure, never outside text. For callers outside this program. */
+export const fomCodesInSql = (column: string, codes: readonly string[] = FOM_CODES): string =>
+  `${column} IN (${codes.map((code) => `'${code}'`).join(',')})`;
 
 /** The concept under the alias is a form of measure. */
 export const formOfMeasureConceptSql = (alias: string): string =>

@@ -72,6 +72,16 @@ export const FORMS: Readonly<Record<MeasureForm, FormOfMeasure>> = {
   abc: abcObservation,
 };
 
+const SKILL_CODES = Object.values(FORMS).flatMap(({ targetFields, storedCodes }) =>
+  targetFields ? [storedCodes] : [],
+);
+
+/** The codes of the forms in which skills are measured. */
+export const FOM_CODES: readonly string[] = [...new Set(SKILL_CODES.flatMap(([code]) => code ?? []))];
+export const FOM_CODES_WITH_PROMPT: readonly string[] = [...FOM_CODES, 'Prompt'];
+/** Those of them that have a second code, which no behavior has. */
+export const SKILL_ACQUISITION_FOM_CODES: readonly string[] = SKILL_CODES.flatMap(([, ...codes]) => codes);
+
 /** The skill-acquisition forms behave like the plain ones. */
 export const baseFormOfMeasure = (code: string): string => code.replace(/^SkillAcquisition/i, '');
 

@@ -91,6 +91,8 @@ export interface Measure extends FormOfMeasure {
   readonly isOverSession: boolean | null;
   /** Percent, milliseconds or a rate; null where the number of entries says it all. */
   score(entries: readonly EntryValues[], ratePeriod: OptionalRatePeriod): number | null;
+  /** The next score follows from all entries, not from the rounded score before it. */
+  readonly isAverageScore: boolean;
 
   /** How an entry is stored. */
   entryValues(entry: EntryValues): StoredValues;

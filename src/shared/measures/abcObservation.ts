@@ -25,6 +25,7 @@ export const abcObservation: Measure = {
   firstStatus: 'final',
   isOverSession: null,
   score: () => null,
+  isAverageScore: false,
   entryValues: noValues,
   observationValues: noValues,
   summaryValues: noValues,

@@ -33,6 +33,7 @@ export const count: Measure = {
   firstStatus: 'final',
   isOverSession: null,
   score: () => null,
+  isAverageScore: false,
   entryValues: noValues,
   observationValues: noValues,
   summaryValues: (_entry, { total }) => ({ msemr_valuetypequantityvalue: total }),

@@ -50,6 +50,7 @@ export const totalDuration: Measure = {
   observationCodes: [TotalDuration],
   hasMinimumTrials: false,
   score: (entries) => durationScore(entries, 'duration_total'),
+  isAverageScore: false,
   entriesOfSum: ({ quantity }) => episodes(1, quantity),
 };
 
@@ -60,6 +61,7 @@ export const averageDuration: Measure = {
   observationCodes: [AverageDuration],
   hasMinimumTrials: true,
   score: (entries) => durationScore(entries, 'duration_average'),
+  isAverageScore: true,
   entriesOfSum: ({ numerator, quantity }) => episodes(numerator ?? 1, quantity),
 };
 

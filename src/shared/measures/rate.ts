@@ -43,6 +43,7 @@ export const sessionRate: Measure = {
   entry: 'event',
   isOverSession: true,
   score: () => null,
+  isAverageScore: false,
   entryValues: noValues,
   summaryValues: (_entry, { total }) => unscored(total, true),
   zeroValues: ({ session }) => ({
@@ -60,6 +61,7 @@ export const periodRate: Measure = {
   entry: 'period',
   isOverSession: false,
   score: rateScore,
+  isAverageScore: true,
   entryValues: (entry) => ({
     msemr_valuerationumerator: wholeSecondsOf(entry),
     msemr_valuequantityvalue: entry.value ?? 0,

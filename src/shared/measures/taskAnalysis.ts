@@ -30,6 +30,7 @@ export const taskAnalysis: Measure = {
   firstStatus: 'preliminary',
   isOverSession: null,
   score: percentCorrect,
+  isAverageScore: false,
   entryValues: noValues,
   observationValues: noValues,
   summaryValues: noValues,

@@ -17,6 +17,7 @@ const shared = {
   firstStatus: 'preliminary',
   isOverSession: null,
   score: percentCorrect,
+  isAverageScore: false,
   summaryValues: (_entry, { correct, total }) => ({
     msemr_valuerationumeratorvalue: correct,
     msemr_valueratiodenominatorvalue: total,

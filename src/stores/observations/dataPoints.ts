@@ -28,7 +28,6 @@ import type { TargetListItem } from '../../services/observations/TargetListItem'
 import { isSkillCountTarget, meetsMinimumTrials } from '../../services/observations/targetRules';
 import { percentScore } from '../../shared/measures/entries';
 import { measureOf } from '../../shared/measures/MEASURES';
-import type { MeasureKind } from '../../shared/measures/Measure';
 import { floorToWholeSecondMs, isTotalDurationType } from '../../shared/time/durations';
 import type { DataCollectionStore } from './DataCollectionState';
 import { findListRow, findOpenTarget, setListRowSummary } from './listRows';
@@ -37,19 +36,6 @@ import { reportObservationSaveFailure } from './reportObservationSaveFailure';
 import { dataOwner } from './writeGuard';
 
 type EntryValues = Omit<ObservationComponent, 'id' | 'observationId' | 'timestamp' | 'sequence'>;
-
-/** Whether the score of a row can't be carried on exactly from the rounded one that it shows. */
-const NEEDS_ALL_ENTRIES: Readonly<Record<MeasureKind, boolean>> = {
-  dtt: false,
-  dtt_prompting: false,
-  task_analysis: false,
-  count: false,
-  duration_total: false,
-  duration_average: true,
-  rate_session_duration: false,
-  rate_observation_period: true,
-  abc_observation: false,
-};
 
 const log = logger.child('DataCollectionStore');
 
@@ -60,7 +46,7 @@ export function recordDataPoint(store: DataCollectionStore, targetId: string, va
   const target = open ?? findListRow(store, targetId);
   if (!owner || !target) return false;
   const { currentComponents } = store.getState();
-  const needsAllEntries = open ? hasOtherEntries(store, open) : NEEDS_ALL_ENTRIES[target.formOfMeasureDetail];
+  const needsAllEntries = open ? hasOtherEntries(store, open) : measureOf(target).isAverageScore;
   const component = {
     id: generateId(),
     observationId: targetId,
