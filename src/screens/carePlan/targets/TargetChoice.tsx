@@ -94,7 +94,7 @@ function Targets(props: TargetChoiceProps & { readonly isEditor: boolean }) {
   const toggle = useEventCallback(props.onToggleChosen);
   const expand = useEventCallback(props.onExpand);
 
-  if (list.isUnknown) return <ReadFailure onRetry={list.readAgain} />;
+  if (list.isUnknown) return <ReadFailure text="Failed to load targets." onRetry={list.readAgain} />;
   if (list.rows.length === 0 && !isEditor) {
     return <ListNotice icon="cube-outline" text="No targets found." />;
   }
