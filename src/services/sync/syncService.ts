@@ -146,7 +146,7 @@ export class SyncService {
   }
 
   getLastPullRecordCount(): number {
-    return lastPullPhase.timings?.recordCount ?? 0;
+    return lastPullPhase.writtenRows;
   }
 
   readonly getIncompleteTableCount = incompleteTableCount;

@@ -126,6 +126,16 @@ it('brings the history of all learners who are new to the user at once, until it
   expect(await run()).toEqual([[undefined], []]);
 });
 
+it('tells the screens what a pull brought before its connection broke', async () => {
+  const { onSyncLanded } = await import('../onSyncLanded');
+  const readAgain = vi.fn();
+  onSyncLanded(readAgain);
+  server.control.addRule({ match: PULL, do: { cutAfterLines: 30 } });
+  await runSyncCycle();
+  expect(phases.at(-1)).toBe('error');
+  expect(readAgain).toHaveBeenCalledOnce();
+});
+
 it('tries three times when the network fails', async () => {
   server.control.addRule({ match: PULL, do: { drop: 'before' } });
   await expect(runSyncCycle()).rejects.toThrow();
