@@ -172,6 +172,10 @@ describe('the sessions of a report', () => {
     await add('withdrawn', 'Inactive');
     await add('being deleted', '8625999');
     await add('series', 'Scheduled', 'RecurringEncounter');
+    // Scheduled against an authorization, which alone tells whose session it is.
+    await clinical.rows(
+      "UPDATE kvt_encounterassignment SET kvt_careplanactivity_id = NULL WHERE id = 'planned'",
+    );
     expect(await fetchActivityReportStats(mia(QUIET))).toEqual({
       totalSessions: 3,
       totalHours: 4.5,

@@ -9,7 +9,7 @@ import { CODE_SYSTEM_URLS } from '../../config/codeSystems';
 import { GOALTARGET_MEASURE_DURATION_TYPE, GOALTARGET_MEASURE_RATE_PERIOD } from '../../config/measures';
 import { LIFECYCLE_STATUS_OPTIONS, SERVICE_TYPE_CODES, SESSION_STATUS_CODES } from '../../config/optionSets';
 import { encounterNotCancelledSql } from '../../config/sessionCodes';
-import { ENCOUNTER_FROM, HS_SVC_JOIN } from '../../database/base/sessionSqlFragments';
+import { ENCOUNTER_FROM, HS_SVC_JOIN, PATIENT_JOINS } from '../../database/base/sessionSqlFragments';
 import type { SqlValue } from '../../database/base/types';
 import { databaseService } from '../../database/databaseService';
 import { unitOfCode } from '../../shared/measures/MEASURES';
@@ -123,11 +123,8 @@ export async function fetchActivityReportStats(scope: ActivityReportScope): Prom
        SELECT NOT ${encounterNotCancelledSql('ea')} AS isCanceled,
          COALESCE(CAST(ea.statuscode AS TEXT), '') IN ('Submitted', '862590008') AS isCompleted,
          (julianday(${end}) - julianday(${start})) * 24 AS hours
-       ${ENCOUNTER_FROM}
-       JOIN msemr_careplanactivity cpa ON cpa.id = ea.kvt_careplanactivity_id
-       JOIN msemr_careplan cp ON cp.id = cpa.msemr_careplan_id
-       ${HS_SVC_JOIN}
-       WHERE cp.msemr_patientidentifier_id = ? AND ${start} >= ? AND ${start} < ?
+       ${ENCOUNTER_FROM} ${PATIENT_JOINS} ${HS_SVC_JOIN}
+       WHERE c.id = ? AND ${start} >= ? AND ${start} < ?
          AND COALESCE(ea.kvt_periodend, '') <> ''
          AND ${sqlLowerIn('CAST(hs_svc.kvt_servicetype AS TEXT)', services)}
          AND ${sqlLowerNotIn("COALESCE(CAST(ea.statuscode AS TEXT), '')", NO_VISITS)}
