@@ -1,11 +1,10 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { SyncStatus } from './syncService';
 
-const scheduler = vi.hoisted(() => ({ emit: (_status: string): void => undefined, rows: 0 }));
+const scheduler = vi.hoisted(() => ({ emit: (_status: string): void => undefined }));
 vi.mock('./syncService', () => ({
   syncService: {
     getStatus: () => 'idle',
-    getLastPullRecordCount: () => scheduler.rows,
     onStatusChange(listener: (status: string) => void) {
       scheduler.emit = listener;
       return () => {
@@ -16,6 +15,7 @@ vi.mock('./syncService', () => ({
 }));
 
 const { onSyncLanded } = await import('./onSyncLanded');
+const { noteWrittenRows } = await import('./cycle/pullCounters');
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -33,7 +33,7 @@ it('calls once for each sync that brought something', () => {
   onSyncLanded(callback);
   const calls = (rows: number, ...statuses: SyncStatus[]) => {
     callback.mockClear();
-    scheduler.rows = rows;
+    noteWrittenRows(rows);
     emit(...statuses);
     vi.advanceTimersByTime(1000);
     return callback.mock.calls.length;
@@ -41,6 +41,9 @@ it('calls once for each sync that brought something', () => {
   expect(calls(0, 'syncing', 'completed', 'completed')).toBe(1);
   expect(calls(0, 'syncing', 'error')).toBe(0);
   expect(calls(3, 'syncing', 'error')).toBe(1);
+  // Changes that are pushed later bring nothing, and a download of history ends like them.
+  expect(calls(0, 'idle', 'pushingChanges', 'idle')).toBe(0);
+  expect(calls(3, 'pullingChanges', 'idle')).toBe(1);
   expect(calls(3, 'syncing', 'offline')).toBe(0);
 });
 

@@ -1,13 +1,18 @@
 // Tells data screens that a sync may have changed what they show: at most twice a second, and never less than once
 // after the last change.
 
+import { writtenRowCount } from './cycle/pullCounters';
+import type { SyncStatus } from './scheduler/SyncStatus';
 import { syncService } from './syncService';
 
 const QUIET_PERIOD_MS = 500;
+/** How a sync ends that brought only a part, and a download of history. */
+const OTHER_ENDS: readonly SyncStatus[] = ['error', 'pendingRetry', 'idle'];
 
 /** Gives the function that ends the subscription. */
 export function onSyncLanded(callback: () => void): () => void {
   let previous = syncService.getStatus();
+  let seenRows = writtenRowCount();
   let quietTimer: ReturnType<typeof setTimeout> | null = null;
   let isCallOwed = false;
 
@@ -25,9 +30,10 @@ export function onSyncLanded(callback: () => void): () => void {
   const unsubscribe = syncService.onStatusChange((status) => {
     const hasChanged = status !== previous;
     previous = status;
-    const isUnfinished = status === 'error' || status === 'pendingRetry';
-    const hasLanded = status === 'completed' || (isUnfinished && syncService.getLastPullRecordCount() > 0);
+    const hasLanded =
+      status === 'completed' || (OTHER_ENDS.includes(status) && writtenRowCount() !== seenRows);
     if (!hasChanged || !hasLanded) return;
+    seenRows = writtenRowCount();
     if (quietTimer === null) call();
     else isCallOwed = true;
   });

@@ -145,8 +145,9 @@ export class SyncService {
     return this.state.feed.isDataStale();
   }
 
+  /** For callers outside this program. */
   getLastPullRecordCount(): number {
-    return lastPullPhase.writtenRows;
+    return lastPullPhase.timings?.recordCount ?? 0;
   }
 
   readonly getIncompleteTableCount = incompleteTableCount;

@@ -2,6 +2,7 @@
 
 let landed = 0;
 let completed = 0;
+let writtenRows = 0;
 
 /** A streamed pull starts. */
 export function noteLandedPull(): void {
@@ -14,5 +15,12 @@ export const landedPullCount = (): number => landed;
 export function noteCompletedPull(): void {
   completed += 1;
 }
+
+/** Also of a pull that then breaks off, and of one that fetches history. */
+export function noteWrittenRows(count: number): void {
+  writtenRows += count;
+}
+
+export const writtenRowCount = (): number => writtenRows;
 
 export const completedPullCount = (): number => completed;

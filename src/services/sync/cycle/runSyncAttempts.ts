@@ -9,7 +9,7 @@ import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
 import { abortableSleep } from '../../../shared/time/waiting';
 import { SlotIdentityMismatchError } from '../../auth/identity/identityErrors';
 import { pullRefusalOf } from '../../http/requestErrors';
-import { clearPullPhaseCounts, clearPullPhaseFlags } from '../pull/lastPullPhase';
+import { clearPullPhaseFlags, lastPullPhase } from '../pull/lastPullPhase';
 import { classifyPullRefusal } from '../pull/requests/classifyPullRefusal';
 import { resetPushFailures } from '../push/refusals/pushFailures';
 import { throwIfSyncCancelled } from '../status/cancellation';
@@ -26,7 +26,7 @@ const log = logger.child('Sync');
 
 export async function runSyncAttempts(context: SyncCycleContext, owedPush: OwedPush): Promise<void> {
   const { signal } = context;
-  clearPullPhaseCounts();
+  lastPullPhase.timings = null;
   for (let attempt = 1; ; attempt++) {
     throwIfSyncCancelled(signal);
     clearPullPhaseFlags();

@@ -6,6 +6,7 @@ import { databaseService } from '../../../database/databaseService';
 import { tablesWhere } from '../../../database/tables/schema/TABLES';
 import { errorText } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
+import { noteWrittenRows } from '../cycle/pullCounters';
 import { rethrowIfSyncEnded } from '../status/cancellation';
 import { reportServerTableFailure } from '../status/reportPullFailures';
 import { warnUnmappedTable } from '../status/warnUnmappedTable';
@@ -195,6 +196,7 @@ export class PullIntake {
     this.write(async () => {
       try {
         await applyPulledBatch(await planning, this.assertCurrentDatabase);
+        noteWrittenRows(rows.values.length);
       } catch (error) {
         rethrowIfSyncEnded(error);
         this.fail(table, errorText(error));

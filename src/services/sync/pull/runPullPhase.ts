@@ -32,7 +32,6 @@ export async function runPullPhase(
   const startedAt = steadyNow();
   const phase = new PullPhase(since, signal, startedAt);
   const result = await phase.pull();
-  lastPullPhase.writtenRows += result.totalRows;
   // What follows is noted for the open account.
   throwIfSyncCancelled(signal);
   if (isAheadOfServer(since)) {
