@@ -501,6 +501,13 @@ describe('the comment on a target', () => {
 
 it('names techniques, and lists an unknown one by its id', async () => {
   expect(row('mia-count').interventionTechniques).toBe('Modeling, Reinforcement');
+  // As some clients write ids.
+  await clinical.rows(
+    'UPDATE kvtemr_goaltarget SET kvtemr_detailtext = upper(kvtemr_detailtext) WHERE lower(kvtemr_measure_id) = ?',
+    INTERVENTION_MEASURE_CONCEPT_ID,
+  );
+  await store().loadTargetsForSession(session.sessionId());
+  expect(row('mia-count').interventionTechniques).toBe('Modeling, Reinforcement');
   await clinical.rows(
     "UPDATE kvtemr_goaltarget SET kvtemr_detailtext = 'unknown' WHERE lower(kvtemr_measure_id) = ?",
     INTERVENTION_MEASURE_CONCEPT_ID,

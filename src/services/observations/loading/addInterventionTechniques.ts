@@ -19,7 +19,7 @@ export async function addInterventionTechniques(targets: TargetListItem[]): Prom
     const techniqueIds = new Map(details.map(({ targetId, text }) => [targetId, splitIds(text)]));
     const labels = await readConceptLabels([...techniqueIds.values()].flat());
     for (const target of targets) {
-      const names = techniqueIds.get(target.id)?.map((id) => labels.get(id) ?? id);
+      const names = techniqueIds.get(target.id)?.map((id) => labels.get(id.toLowerCase()) ?? id);
       if (names?.length) target.interventionTechniques = names.join(', ');
     }
   } catch (error) {
@@ -27,12 +27,13 @@ export async function addInterventionTechniques(targets: TargetListItem[]): Prom
   }
 }
 
+/** By the concept's id in lower case: targets may hold it in other letters. */
 async function readConceptLabels(ids: readonly string[]): Promise<Map<string, string>> {
   if (ids.length === 0) return new Map();
   const concepts = await databaseService.executeSql<{ id: string; label: string | null }>(
     `SELECT id, COALESCE(NULLIF(msemr_text, ''), msemr_name) AS label FROM msemr_codeableconcept
      WHERE id ${IN_ID_LIST}`,
-    [idList(new Set(ids))],
+    [idList(new Set(ids.map((id) => id.toLowerCase())))],
   );
   return new Map(concepts.flatMap(({ id, label }) => (label ? [[id, label] as const] : [])));
 }
