@@ -13,7 +13,7 @@ import {
 import { changeAndSend, type QueuedWriter, updateRow } from '../../queries/queuedWrites';
 import { requireLoggedInUserId } from '../../queries/signedInUser';
 import { sqlQuote } from '../../shared/text/sqlText';
-import { createBehaviorObjective, hasObjectiveNamed } from './behaviorObjectives';
+import { abcObjectiveId, createBehaviorObjective, hasObjectiveNamed } from './behaviorObjectives';
 import {
   insertTypedBehaviorPlan,
   type TypedBehaviorPatch,
@@ -42,15 +42,23 @@ export const isAbcObjectiveSql = (alias: string): string =>
 export const ABC_OBJECTIVE_ORDER_SQL = `${TARGET_LIFECYCLE_STATUS_SQL} = '${RAW_LIFECYCLE_STATUS.Cancelled}',
   g.CreatedAt, g.id`;
 
+/**
+ * Its rows come from the server one by one: while only the objective is here, its derived id tells whose it is, and its
+ * name what it measures.
+ */
 export async function findAbcObjective(
   behaviorId: string,
   db: SqlRunner = databaseService,
 ): Promise<string | null> {
   const [objective] = await db.executeSql<{ id: string }>(
-    `SELECT g.id FROM msemr_careplangoal cpg JOIN msemr_goal g ON g.id = cpg.kvtemr_goal_id
-     WHERE cpg.msemr_careplan_id = ? AND ${isAbcObjectiveSql('g')}
-     ORDER BY ${ABC_OBJECTIVE_ORDER_SQL} LIMIT 1`,
-    [behaviorId],
+    `SELECT g.id, ${isAbcObjectiveSql('g')} AS isMeasured FROM msemr_goal g
+     WHERE g.id IN (
+       SELECT kvtemr_goal_id FROM msemr_careplangoal WHERE msemr_careplan_id = ?
+       UNION SELECT ? WHERE NOT EXISTS (SELECT 1 FROM msemr_careplangoal WHERE kvtemr_goal_id = ?))
+     AND (${isAbcObjectiveSql('g')} OR lower(trim(g.msemr_name)) = ${sqlQuote(ABC_OBSERVATION_OBJECTIVE_NAME.toLowerCase())}
+       AND NOT EXISTS (SELECT 1 FROM kvtemr_goaltarget detail WHERE detail.kvtemr_goalid_id = g.id))
+     ORDER BY isMeasured DESC, ${ABC_OBJECTIVE_ORDER_SQL} LIMIT 1`,
+    [behaviorId, abcObjectiveId(behaviorId), abcObjectiveId(behaviorId)],
   );
   return objective?.id ?? null;
 }

@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { setUpClinicalDb } from '../../../tests/support/database/clinicalDb';
+import { BEHAVIOR_FOM_COUNT_ID } from '../../config/clinicalIds';
 import { ABC_CONSEQUENCE_URL } from '../../config/codeSystems';
 import { featureFlagService } from '../../ground/flags/featureFlagService';
 import { generateId } from '../../ground/ids/ids';
@@ -303,8 +304,28 @@ describe('a behaviour named while recording', () => {
     expect(await observeOnNewDevice('supervisor')).toEqual(rows);
   });
 
+  it.each([['kvtemr_goaltarget'], ['kvtemr_goaltarget', 'msemr_careplangoal']])(
+    'is known although another device has sent only a part of it, without %s',
+    async (...awaited) => {
+      const behavior = { behaviorId: clinical.id('mia-throwing') };
+      await clinical.rows('DELETE FROM msemr_careplangoal WHERE kvtemr_goal_id = ?', clinical.id(GOAL));
+      const { goalId: _none, ...input } = await event();
+      const { goalId } = await saveAbcObservationWithObjective(input, behavior);
+      const owner = { kvtemr_goaltarget: 'kvtemr_goalid_id', msemr_careplangoal: 'kvtemr_goal_id' };
+      for (const table of awaited) {
+        await clinical.rows(`DELETE FROM ${table} WHERE ${owner[table as keyof typeof owner]} = ?`, goalId);
+      }
+      const next = { ...input, observationId: 'next' };
+      expect(await saveAbcObservationWithObjective(next, behavior)).toMatchObject({ goalId });
+    },
+  );
+
   it('never becomes a second objective of the same name', async () => {
-    await clinical.rows('DELETE FROM kvtemr_goaltarget WHERE kvtemr_goalid_id = ?', clinical.id(GOAL));
+    await clinical.rows(
+      'UPDATE kvtemr_goaltarget SET kvtemr_measure_id = ? WHERE kvtemr_goalid_id = ?',
+      BEHAVIOR_FOM_COUNT_ID,
+      clinical.id(GOAL),
+    );
     const { goalId: _none, ...input } = await event();
     const saved = saveAbcObservationWithObjective(input, { behaviorId: clinical.id('mia-throwing') });
     await expect(saved).rejects.toThrow('ABC objective was not created');

@@ -137,13 +137,16 @@ export async function createBehaviorObjective(
   return id;
 }
 
+export const abcObjectiveId = (behaviorId: string): string =>
+  generateIdFromValue(`${behaviorId}:abc-objective`.toLowerCase());
+
 /** A behaviour whose ABC objective measures something else by now gets another one. */
 async function freeAbcObjectiveId(
   db: QueuedWriter,
   behaviorId: string,
   generateIdFn: () => string,
 ): Promise<string> {
-  const id = generateIdFromValue(`${behaviorId}:abc-objective`.toLowerCase());
+  const id = abcObjectiveId(behaviorId);
   const [taken] = await db.executeSql('SELECT 1 FROM msemr_goal WHERE id = ?', [id]);
   return taken ? generateIdFn() : id;
 }

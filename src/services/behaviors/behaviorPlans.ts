@@ -10,8 +10,7 @@ import { conceptLabelSql } from '../../queries/codeSystems';
 import { getEpisodeOfCareIdForPatient } from '../../queries/learners/authorizations';
 import {
   changeAndSend,
-  deleteRow,
-  deleteRowsOf,
+  deleteWithParts,
   insertRow,
   type QueuedWriter,
   updateFields,
@@ -216,8 +215,7 @@ async function writeCategory(
 export async function deleteBehaviorPlan(carePlanId: string): Promise<void> {
   await changeAndSend(async (tx) => {
     await requireNoTargets(tx, carePlanId);
-    await deleteRowsOf(tx, CATEGORY, 'msemr_careplan_id', [carePlanId]);
-    await deleteRow(tx, PLAN, carePlanId);
+    await deleteWithParts(tx, PLAN, carePlanId);
   });
 }
 

@@ -10,7 +10,7 @@ import { requirePerformerId } from '../../queries/observations/observations';
 import {
   changeAndSend,
   deleteRow,
-  deleteRowsOf,
+  deleteWithParts,
   insertRow,
   type QueuedWriter,
   type RowFields,
@@ -99,10 +99,7 @@ export async function saveAbcObservation(input: AbcObservationInput, db?: Queued
 }
 
 export function deleteAbcObservation(observationId: string): Promise<void> {
-  return changeAndSend(async (tx) => {
-    await deleteRowsOf(tx, COMPONENT, 'msemr_observation_id', [observationId]);
-    await deleteRow(tx, OBSERVATION, observationId);
-  });
+  return changeAndSend((tx) => deleteWithParts(tx, OBSERVATION, observationId));
 }
 
 // --- The observation ------------------------------------------------------------------------------------
