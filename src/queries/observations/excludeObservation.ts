@@ -1,5 +1,6 @@
 // Takes a data point out of analysis and brings it back. Each time the note text records who did it, when, and what
 // the data point scored; the data point itself stays.
+import { IN_ID_LIST, idInAnyCase } from '../../database/base/idList';
 import type { SqlRow, SqlTransaction } from '../../database/base/types';
 import { databaseService } from '../../database/databaseService';
 import { isSubmittedSessionSql } from '../../database/repairs/observationRepairs';
@@ -54,8 +55,8 @@ async function recordEvent(
   const isRecorded = await changeObservation(observationId, async (stored, tx) => {
     const { event, status } = await describe(stored, tx);
     const [actor] = await tx.executeSql<{ name: string | null }>(
-      'SELECT fullname AS name FROM contact WHERE id = ?',
-      [userId],
+      `SELECT fullname AS name FROM contact WHERE id ${IN_ID_LIST}`,
+      [idInAnyCase(userId)],
     );
     return {
       msemr_status: status,

@@ -77,7 +77,9 @@ describe('exclusion from analysis', () => {
   it('records who, why and what was scored, and tells the server and open screens', async () => {
     const pushAfterMutation = vi.fn();
     const notifyDataPointChanged = vi.fn();
-    clinical.connectQueries({ pushAfterMutation, notifyDataPointChanged });
+    // The sign-in may write ids in other letters than the contacts have.
+    const signedInUserId = () => clinical.id('clinician').toUpperCase();
+    clinical.connectQueries({ pushAfterMutation, notifyDataPointChanged, signedInUserId });
     await expect(excludeObservation({ observationId: id(), reason: ' ' })).rejects.toThrow(
       'A reason for exclusion is required.',
     );
