@@ -6,6 +6,7 @@ import {
 } from '../../../tests/support/database/testDatabase';
 import type { PendingChange, PendingOperation } from '../base/types';
 import { clinicalTableStatements } from '../tables/clinicalSchema';
+import { addSentValues, parseSentValues } from './settlePendingChange';
 
 type Call = [operation: PendingOperation, dirtyFields?: string[]];
 type Expected = Partial<PendingChange> | null;
@@ -207,6 +208,16 @@ describe.each(TEST_ENGINES)('on the %s engine', (engine) => {
     await db.queue.settleQueuedWrites();
     expect(await db.queue.getPendingChangeCount()).toBe(1);
   });
+});
+
+it('remembers what a new row was when it was sent first, however often no answer came', () => {
+  let sentValues: string | null = null;
+  for (let minutes = 0; minutes < 15; minutes++) {
+    sentValues = addSentValues({ sentValues, dirtyFields: null }, { id: 'new', minutes });
+  }
+  expect(parseSentValues(sentValues).map(({ minutes }) => minutes)).toEqual([
+    0, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14,
+  ]);
 });
 
 describe('questions to the queue', () => {

@@ -26,6 +26,11 @@ type QueuedChange = Pick<
 export async function mergePendingChange(db: SqlRunner, change: NewChange): Promise<void> {
   const { tableName, recordId, operation } = change;
   await reportObservationDataChange(db, tableName, recordId, operation);
+  if (operation === 'insert') {
+    // It is sent whole, whatever waits: nobody has to look first.
+    await insertRow(db, change, null);
+    return;
+  }
   const [queued] = await db.executeSql<QueuedChange>(
     `SELECT id, operation, dirtyFields, attempts, inFlightRevision, sentValues FROM __pending_changes
      WHERE tableName = ? AND recordId = ?`,
@@ -50,12 +55,16 @@ async function isOnServer(db: SqlRunner, tableName: string, recordId: string): P
   return hasServerEtag(row?.version);
 }
 
+/** Only an insert can meet a change that waits. What was deleted and comes back still exists on the server. */
 async function insertRow(db: SqlRunner, change: NewChange, sessionId: string | null): Promise<void> {
   const names = change.operation === 'update' && change.dirtyFields?.length ? change.dirtyFields : null;
   await db.executeSql(
     `INSERT INTO __pending_changes
        (id, tableName, recordId, operation, createdAt, dirtyFields, baseValues, deletedFromSessionId)
-     VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
+     VALUES (?, ?, ?, ?, ?, ?, ?, ?)
+     ON CONFLICT (tableName, recordId) DO UPDATE SET
+       operation = CASE operation WHEN 'delete' THEN 'update' ELSE 'insert' END,
+       dirtyFields = NULL, createdAt = excluded.createdAt, attempts = 0, revision = revision + 1`,
     [
       pendingChangeId('pc'),
       change.tableName,
@@ -87,8 +96,7 @@ async function mergeInto(
        revision = revision + 1, deletedFromSessionId = COALESCE(?, deletedFromSessionId)
      WHERE id = ?`,
     [
-      // What was deleted and comes back still exists on the server.
-      queued.operation === 'delete' && change.operation === 'insert' ? 'update' : change.operation,
+      change.operation,
       queued.operation === 'update' && change.operation === 'update'
         ? mergeDirtyFields(queued.dirtyFields, change.dirtyFields)
         : null,

@@ -149,7 +149,10 @@ export function addSentValues(
   const values = dirty ? pickColumns(record, dirty) : record;
   if (!sentValues) return JSON.stringify([values]);
   const earlier = new Map(parseSentValues(sentValues).map((sent) => [JSON.stringify(sent), sent]));
-  return JSON.stringify([...[...earlier.values()].slice(-KEPT_SENT_VALUES), values]);
+  // The first stays: the server holds a new row as it was then.
+  const kept = [...earlier.values()];
+  kept.splice(1, kept.length - KEPT_SENT_VALUES);
+  return JSON.stringify([...kept, values]);
 }
 
 /** The letter case of a queued name may differ from the column's. */

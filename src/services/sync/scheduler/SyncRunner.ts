@@ -181,8 +181,8 @@ export class SyncRunner {
       if (reason === 'manual') analyticsService.logEvent('sync_started', { data: { queueDepth } });
       feed.set('syncing');
     } catch (error) {
-      lock.release(hold);
       endTrace();
+      this.giveUp(hold);
       throw error;
     }
 
