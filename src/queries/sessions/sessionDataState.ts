@@ -1,7 +1,6 @@
 // Whether a session has data, asked in four ways: is there a finished entry, anything at all, anything that counts,
 // and, for a list of sessions, both together with the note.
 import { OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
-import { IN_ID_LIST, idList } from '../../database/base/idList';
 import { databaseService } from '../../database/databaseService';
 import { logger } from '../../ground/logger/logger';
 import { hasComponentStatusSql } from '../observations/taskAnalysisTrials';
@@ -19,11 +18,24 @@ export interface SessionObservationData {
 const log = logger.child('sessionDataState');
 
 const COMPONENTS = 'SELECT 1 FROM msemr_observationcomponent c WHERE c.msemr_observation_id = o.id';
+const OF_SESSION = 'SELECT o.id FROM msemr_observation o WHERE o.kvt_encounterservice_id = json_each.key';
 const HAS_COMPLETED = `EXISTS (${COMPONENTS} AND ${hasComponentStatusSql('c', ['Completed'])})`;
 const HAS_STARTED = `EXISTS (${COMPONENTS} AND COALESCE(NOT ${hasComponentStatusSql('c', ['Incomplete'])}, 1))`;
 const HAS_VALUE = `(o.msemr_valuetypequantityvalue IS NOT NULL OR ${HAS_STARTED})`;
 const HAS_DATA = `EXISTS (${COMPONENTS}
   AND (COALESCE(c.statuscode, '') = '' OR ${hasComponentStatusSql('c', ['Completed', 'InProgress', 'Active'])}))`;
+
+/** For an object that says of each session whether its data are to be checked. Of several notes the longest counts. */
+const RECORDED_SQL = `SELECT json_each.key AS sessionId,
+    json_each.value AND EXISTS (${OF_SESSION} AND ${HAS_COMPLETED}) AS hasCompleted,
+    json_each.value AND EXISTS (${OF_SESSION}
+      AND (o.msemr_valuetypequantityvalue = 0 OR EXISTS (${COMPONENTS}))) AS hasAny,
+    note.kvtemr_valuetext AS text, note.kvt_valuejson AS json
+  FROM json_each(?)
+  LEFT JOIN msemr_observation note ON note.id = (${OF_SESSION}
+    AND o.kvtemr_valuetext IS NOT NULL AND lower(o.msemr_code_id) = '${OBSERVATION_CODE_IDS.SessionNarrative}'
+    ORDER BY length(trim(o.kvtemr_valuetext)) DESC, o.id DESC LIMIT 1)
+  WHERE EXISTS (${OF_SESSION})`;
 
 /** Null when the read fails: what that means for the session is up to the caller. */
 export async function assignmentHas1OrMoreObservations(sessionId: string): Promise<boolean | null> {
@@ -64,32 +76,23 @@ export async function getObservationDataForEncounters(
 ): Promise<Map<string, SessionObservationData>> {
   const found = new Map(sessionIds.map((id): [string, SessionObservationData] => [id, { ...NO_DATA }]));
   if (sessionIds.length === 0) return found;
-  const [flags, narratives] = await Promise.all([
-    databaseService.executeSql<{ sessionId: string; hasCompleted: number; hasAny: number }>(
-      `SELECT o.kvt_encounterservice_id AS sessionId, MAX(${HAS_COMPLETED}) AS hasCompleted,
-         MAX(COALESCE(o.msemr_valuetypequantityvalue = 0, 0) OR EXISTS (${COMPONENTS})) AS hasAny
-       FROM msemr_observation o WHERE o.kvt_encounterservice_id ${IN_ID_LIST}
-       GROUP BY o.kvt_encounterservice_id`,
-      [idList(idsToCheck)],
-    ),
-    databaseService.executeSql<{ sessionId: string; text: string; json: string | null }>(
-      // The last of these for a session is the one that counts.
-      `SELECT o.kvt_encounterservice_id AS sessionId, o.kvtemr_valuetext AS text, o.kvt_valuejson AS json
-       FROM msemr_observation o
-       WHERE o.kvt_encounterservice_id ${IN_ID_LIST} AND o.kvtemr_valuetext IS NOT NULL
-         AND lower(o.msemr_code_id) = '${OBSERVATION_CODE_IDS.SessionNarrative}'
-       ORDER BY length(trim(o.kvtemr_valuetext)), o.id`,
-      [idList(sessionIds)],
-    ),
-  ]);
-  for (const { sessionId, hasCompleted, hasAny } of flags) {
-    const data = found.get(sessionId);
-    if (data) Object.assign(data, { hasCompletedComponent: hasCompleted === 1, hasAnyData: hasAny === 1 });
-  }
-  for (const { sessionId, text, json } of narratives) {
-    const narrativeLength = text.replace(/\s/g, '').length;
-    const data = found.get(sessionId);
-    if (data) Object.assign(data, { narrativeLength, narrativeText: text, narrativeJson: json });
+  const toCheck = new Set(idsToCheck);
+  const asked = Object.fromEntries(sessionIds.map((id) => [id, toCheck.has(id)]));
+  const rows = await databaseService.executeSql<{
+    sessionId: string;
+    hasCompleted: number;
+    hasAny: number;
+    text: string | null;
+    json: string | null;
+  }>(RECORDED_SQL, [JSON.stringify(asked)]);
+  for (const { sessionId, hasCompleted, hasAny, text, json } of rows) {
+    found.set(sessionId, {
+      hasCompletedComponent: hasCompleted === 1,
+      hasAnyData: hasAny === 1,
+      narrativeLength: text?.replace(/\s/g, '').length ?? 0,
+      narrativeText: text,
+      narrativeJson: json,
+    });
   }
   return found;
 }
