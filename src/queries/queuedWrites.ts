@@ -4,7 +4,7 @@ import type { DbValue } from '../../host/contract';
 import { quoteIdentifier } from '../database/base/quoteIdentifier';
 import type { SqlRow, SqlTransaction } from '../database/base/types';
 import { databaseService } from '../database/databaseService';
-import type { ColumnName, FieldsOf, TableName } from '../database/tables/schema/TABLES';
+import { type FieldsOf, TABLES, type TableName } from '../database/tables/schema/TABLES';
 import { PUSH_ORDERED_TABLES } from '../database/tables/syncedTables';
 import { toSqlUtcDateTime } from '../shared/time/dates';
 import { queryParts } from './queryParts';
@@ -111,25 +111,17 @@ export async function deleteRow(db: QueuedWriter, table: TableName, id: string):
   await db.executeSql(`DELETE FROM ${quoteIdentifier(table)} WHERE id = ?`, [id]);
 }
 
-/** Deletes the rows whose column names one of the records; gives their ids. */
-export async function deleteRowsOf<Name extends TableName>(
-  db: QueuedWriter,
-  table: Name,
-  column: ColumnName<Name>,
-  recordIds: readonly string[],
-): Promise<string[]> {
-  const deleted: string[] = [];
-  for (const recordId of recordIds) {
-    const rows = await db.executeSql<{ id: string }>(
-      `SELECT id FROM ${quoteIdentifier(table)} WHERE ${quoteIdentifier(column)} = ?`,
-      [recordId],
+/** The parts go first: a queued delete still finds its session through what it was a part of. */
+export async function deleteWithParts(db: QueuedWriter, table: TableName, id: string): Promise<void> {
+  for (const { name, partOf } of TABLES.toReversed()) {
+    if (partOf?.table !== table) continue;
+    const parts = await db.executeSql<{ id: string }>(
+      `SELECT id FROM ${quoteIdentifier(name)} WHERE ${quoteIdentifier(partOf.column)} = ?`,
+      [id],
     );
-    for (const { id } of rows) {
-      await deleteRow(db, table, id);
-      deleted.push(id);
-    }
+    for (const part of parts) await deleteWithParts(db, name, part.id);
   }
-  return deleted;
+  await deleteRow(db, table, id);
 }
 
 const storedForm = (value: DbValue | undefined): DbValue =>

@@ -3,7 +3,7 @@
 
 import type { FeatureFlag } from '../../ground/flags/featureFlags';
 import type { PendingOperation } from '../base/types';
-import { byTable, TABLES, tablesWhere } from './schema/TABLES';
+import { byTable, TABLES, type TableName, tablesWhere } from './schema/TABLES';
 
 /** Consumers walk the tables in this order, and send and record the list in it. */
 export const SYNCED_TABLES: readonly string[] = TABLES.flatMap(({ name, pull }) =>
@@ -29,6 +29,14 @@ export const PUSH_PARENT_TABLES: Readonly<Record<string, readonly string[]>> = b
 );
 
 export const SESSION_DATA_TABLES: readonly string[] = tablesWhere(({ push }) => push?.givesUpUpdates);
+
+/** The tables with all whose rows theirs must follow, directly or through others. */
+export function withParentTables(...tables: readonly TableName[]): ReadonlySet<string> {
+  const found = new Set<string>(tables);
+  // The set grows while it is walked.
+  for (const table of found) for (const parent of PUSH_PARENT_TABLES[table] ?? []) found.add(parent);
+  return found;
+}
 
 /** Every table that depends on one of the given tables, directly or through others. */
 export function dependentTablesOf(tables: Iterable<string>): Set<string> {

@@ -12,7 +12,7 @@ import {
 } from '../clinicalSql';
 import { conceptLabelSql } from '../codeSystems';
 import { getEpisodeOfCareIdForPatient } from '../learners/authorizations';
-import { changeAndSend, deleteRow, deleteRowsOf, insertRow, type QueuedWriter } from '../queuedWrites';
+import { changeAndSend, deleteWithParts, insertRow, type QueuedWriter } from '../queuedWrites';
 import { hasCompleteTargetConfig, type TargetConfigColumns } from '../targets/targetStatus';
 import { writeTexts } from '../writeTexts';
 
@@ -141,10 +141,9 @@ export async function requireNoTargets(db: SqlRunner, carePlanId: string): Promi
 export function deleteCarePlanItem(id: string): Promise<void> {
   return changeAndSend(async (tx) => {
     await requireNoTargets(tx, id);
-    await deleteRowsOf(tx, 'msemr_careplancategory', 'msemr_careplan_id', [id]);
     for (const [table] of NAMED_ITEMS) {
       const [known] = await tx.executeSql(`SELECT 1 FROM ${table} WHERE id = ?`, [id]);
-      if (known) return deleteRow(tx, table, id);
+      if (known) return deleteWithParts(tx, table, id);
     }
     throw new Error(`deleteCarePlanItem: nothing has the id ${id}`);
   });

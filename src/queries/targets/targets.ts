@@ -2,15 +2,13 @@
 // recorded on them.
 import { DELETED_PROMPT_LEVEL_SEQUENCE, PROMPT_LEVEL_RESPONSE_TYPE_ID } from '../../config/clinicalIds';
 import type { SqlRow } from '../../database/base/types';
-import type { TableColumn } from '../../database/tables/schema/TABLES';
 import { generateId } from '../../ground/ids/ids';
 import { idsEqual } from '../../shared/ids/idsEqual';
 import { PROMPT_FADING_ACROSS_SESSIONS_ID } from '../../shared/targets/promptLevels';
 import { isoToSqlDateTime, sqlUtcDateTimeExpr } from '../../shared/time/dates';
 import { isPlanIntentSql } from '../clinicalSql';
 import { listCareTeamPractitionerIdsForCarePlan } from '../learners/careTeams';
-import { deleteObservationData } from '../observations/deleteObservationData';
-import { changeAndSend, deleteRow, deleteRowsOf, insertRow, type QueuedWriter } from '../queuedWrites';
+import { changeAndSend, deleteWithParts, insertRow, type QueuedWriter } from '../queuedWrites';
 import { requireLoggedInUserId } from '../signedInUser';
 import { writeTexts } from '../writeTexts';
 import { insertTarget } from './insertTarget';
@@ -172,7 +170,6 @@ export const deleteTarget = (targetId: string): Promise<void> =>
   changeAndSend((tx) => deleteTargetRows(tx, targetId));
 
 async function deleteTargetRows(tx: QueuedWriter, targetId: string): Promise<void> {
-  const ofTarget = (...[table, column]: TableColumn) => deleteRowsOf(tx, table, column, [targetId]);
   // A team that others share, or the learner's own, stays.
   const [team] = await tx.executeSql<{ id: string }>(
     `SELECT ct.id FROM msemr_goal g JOIN msemr_careteam ct ON ct.id = g.kvt_careteam_id
@@ -180,27 +177,9 @@ async function deleteTargetRows(tx: QueuedWriter, targetId: string): Promise<voi
          AND NOT EXISTS (SELECT 1 FROM msemr_goal other WHERE other.kvt_careteam_id = ct.id AND other.id <> g.id)`,
     [targetId],
   );
-  await ofTarget('msemr_careplangoal', 'kvtemr_goal_id');
-  await ofTarget('kvt_goallifecycleactivity', 'kvt_goal_id');
-  await ofTarget('kvt_phasechangecriteria', 'kvt_target_id');
-  await ofTarget('kvt_promptlifecycleactivity', 'kvt_target_id');
-  await deleteRecordedData(tx, targetId);
-  await ofTarget('kvtemr_goaltarget', 'kvtemr_goalid_id');
-  await ofTarget('kvt_promptlevel', 'kvt_target_id');
-  if (team) {
-    await deleteRowsOf(tx, 'msemr_careteamparticipant', 'msemr_careteam_id', [team.id]);
-    await deleteRow(tx, 'msemr_careteam', team.id);
-  }
-  // Last: the server takes the deletes queued before this one as parts of it.
-  await deleteRow(tx, 'msemr_goal', targetId);
-}
-
-async function deleteRecordedData(tx: QueuedWriter, targetId: string): Promise<void> {
-  const observations = await tx.executeSql<{ id: string }>(
-    'SELECT id FROM msemr_observation WHERE kvt_target_id = ?',
-    [targetId],
-  );
-  for (const { id } of observations) await deleteObservationData(tx, id);
+  if (team) await deleteWithParts(tx, 'msemr_careteam', team.id);
+  // Last: the server takes the deletes queued before the target's as parts of it.
+  await deleteWithParts(tx, 'msemr_goal', targetId);
 }
 
 /** By its own id, by a target in it, else the learner's plan: that of the definition's goal when there is one. */

@@ -65,6 +65,20 @@ export const columnsOf = (table: AnyTable): [name: string, column: Column<TableN
 export const tablesWhere = (holds: (table: AnyTable) => unknown): readonly TableName[] =>
   TABLES.filter(holds).map(({ name }) => name);
 
+export interface TablePart {
+  table: TableName;
+  column: string;
+  ownerTable: TableName;
+}
+
+/** What belongs to the rows of a table, down to the parts of parts; owners stand before what they own. */
+export const partsOf = (ownerTable: TableName): readonly TablePart[] =>
+  TABLES.flatMap(({ name, partOf }) =>
+    partOf?.table === ownerTable
+      ? [{ table: name, column: partOf.column, ownerTable }, ...partsOf(name)]
+      : [],
+  );
+
 /** Tables of which there is nothing to tell are absent. */
 export function byTable<T>(tell: (table: AnyTable) => T | undefined): Readonly<Record<string, T>> {
   const told = TABLES.map((table) => [table.name, tell(table)] as const);

@@ -15,6 +15,7 @@ export const CARE_TEAM_TABLES = [
   table('msemr_careteamparticipant', {
     pull: { place: 16, scopeRevision: 1 },
     push: { label: 'Care team', tier: 13, after: ['msemr_careteam'] },
+    partOf: { table: 'msemr_careteam', column: 'msemr_careteam_id' },
     columns: {
       msemr_careteam_id: id({ index: 'IX_CareTeamParticipant_CareTeamId' }),
       msemr_memberpractioner_id: id({ index: 'IX_CareTeamParticipant_PractitionerId' }),

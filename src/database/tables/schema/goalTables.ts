@@ -28,6 +28,7 @@ export const GOAL_TABLES = [
   table('msemr_careplancategory', {
     pull: { place: 26 },
     push: { label: 'Care plan', tier: 13, after: ['msemr_careplan', 'msemr_codeableconcept'] },
+    partOf: { table: 'msemr_careplan', column: 'msemr_careplan_id' },
     columns: {
       msemr_careplan_id: id({ index: 'IX_CarePlanCategory_CarePlanId' }),
       msemr_plancategoryidentifier_id: id({ index: 'IX_CarePlanCategory_CodeableConceptId' }),
@@ -37,6 +38,7 @@ export const GOAL_TABLES = [
   table('msemr_careplangoal', {
     pull: { place: 25 },
     push: { label: 'Care plan', tier: 13, after: ['msemr_careplan', 'msemr_goal'] },
+    partOf: { table: 'msemr_goal', column: 'kvtemr_goal_id' },
     columns: {
       msemr_careplan_id: id({ index: 'IX_CarePlanGoal_CarePlanId' }),
       kvtemr_goal_id: id({ index: 'IX_CarePlanGoal_GoalId' }),

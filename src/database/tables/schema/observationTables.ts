@@ -15,6 +15,7 @@ export const OBSERVATION_TABLES = [
       givesUpUpdates: true,
       keepsState: true,
     },
+    partOf: { table: 'msemr_goal', column: 'kvt_target_id' },
     columns: {
       msemr_code_id: reference('msemr_codeableconcept', 'msemr_Code', { index: 'IX_Observation_CodeId' }),
       kvt_performer_id: reference('contact', 'kvt_Performer', { index: 'IX_Observation_PerformerId' }),
@@ -68,6 +69,7 @@ export const OBSERVATION_TABLES = [
       sessionPart: 'trial',
       givesUpUpdates: true,
     },
+    partOf: { table: 'msemr_observation', column: 'msemr_observation_id' },
     columns: {
       msemr_observation_id: reference('msemr_observation', 'msemr_Observation', {
         index: 'IX_ObservationComponent_ObservationId',
@@ -108,6 +110,7 @@ export const OBSERVATION_TABLES = [
   table('kvt_goaltargetobservation', {
     pull: { place: 19 },
     push: { label: 'Data point', tier: 13, after: ['msemr_observationcomponent'], sessionPart: 'trial' },
+    partOf: { table: 'msemr_observationcomponent', column: 'kvt_observationcomponent_id' },
     columns: {
       kvt_observationcomponent_id: id({ index: 'IX_GoalTargetObservation_ObservationComponentId' }),
       kvt_goaltarget_id: id({ index: 'IX_GoalTargetObservation_GoalTargetId' }),

@@ -7,6 +7,7 @@ export const PHASE_RULE_TABLES = [
   table('kvt_phasechangecriteria', {
     pull: { place: 30 },
     push: { label: 'Goal settings', tier: 13, after: ['msemr_goal', 'msemr_plandefinitiongoal'] },
+    partOf: { table: 'msemr_goal', column: 'kvt_target_id' },
     columns: {
       kvt_target_id: reference('msemr_goal', 'kvt_Target', { index: 'IX_PhaseChangeCriteria_TargetId' }),
       kvt_phasechangecriteriadefinition_id: id({

@@ -11,6 +11,7 @@ export const PROMPT_LEVEL_TABLES = [
       tier: 12,
       after: ['msemr_goal', 'kvt_promptleveldefinition', 'kvt_observationresponse'],
     },
+    partOf: { table: 'msemr_goal', column: 'kvt_target_id' },
     columns: {
       kvt_name: text(),
       kvt_description: text(),
@@ -37,6 +38,7 @@ export const PROMPT_LEVEL_TABLES = [
   table('kvt_promptlifecycleactivity', {
     pull: { place: 29 },
     push: { label: 'Prompt level', tier: 13, after: ['kvt_promptlevel', 'msemr_goal'] },
+    partOf: { table: 'msemr_goal', column: 'kvt_target_id' },
     columns: {
       kvt_target_id: reference('msemr_goal', 'kvt_Target', { index: 'IX_PromptLifecycleActivity_TargetId' }),
       kvt_promptlevel_id: id({ index: 'IX_PromptLifecycleActivity_PromptLevelId' }),

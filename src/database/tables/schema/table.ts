@@ -79,6 +79,8 @@ interface Description<Own extends string, Last extends string, Named extends str
   lastColumns?: Readonly<Record<Last, Column<Named>>>;
   /** Databases from earlier versions may still have them. */
   formerColumns?: Readonly<Record<string, Column<Named>>>;
+  /** Its rows are parts of others, which this column names: they are deleted with them. */
+  partOf?: { table: Named; column: NoInfer<Own | Last> };
   /** A table that is neither pulled nor pushed is retired. */
   pull?: PullRules;
   push?: PushRules<Named>;

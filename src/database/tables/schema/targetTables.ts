@@ -41,6 +41,7 @@ export const TARGET_TABLES = [
   table('kvtemr_goaltarget', {
     pull: { place: 18 },
     push: { label: 'Goal settings', tier: 13, after: ['msemr_goal'] },
+    partOf: { table: 'msemr_goal', column: 'kvtemr_goalid_id' },
     columns: {
       kvtemr_name: text(),
       kvtemr_detailtext: text(),
@@ -67,6 +68,7 @@ export const TARGET_TABLES = [
   table('kvt_goallifecycleactivity', {
     pull: { place: 28 },
     push: { label: 'Goal status change', tier: 13, after: ['msemr_goal'] },
+    partOf: { table: 'msemr_goal', column: 'kvt_goal_id' },
     columns: {
       kvt_goal_id: reference('msemr_goal', 'kvt_Goal', { index: 'IX_GoalLifecycleActivity_GoalId' }),
       kvt_phasechangecriteria_id: id({ index: 'IX_GoalLifecycleActivity_PhaseChangeCriteriaId' }),

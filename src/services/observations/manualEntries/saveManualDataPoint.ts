@@ -1,11 +1,11 @@
 // Stores data that were not recorded in a session: an observation of its own with its entries, dated by the day.
 import { startOfDay } from 'date-fns';
 import { generateId } from '../../../ground/ids/ids';
-import { deleteObservationData } from '../../../queries/observations/deleteObservationData';
 import { requirePerformerId } from '../../../queries/observations/observations';
 import { replacingValueText } from '../../../queries/observations/observationText';
 import {
   changeAndSend,
+  deleteWithParts,
   insertRow,
   type QueuedWriter,
   type RowFields,
@@ -62,7 +62,7 @@ export async function saveManualDataPoint(dataPoint: ManualDataPoint): Promise<s
 }
 
 export async function deleteManualDataPoint(id: string): Promise<void> {
-  await changeAndSend((tx) => deleteObservationData(tx, id));
+  await changeAndSend((tx) => deleteWithParts(tx, 'msemr_observation', id));
 }
 
 const valueFields = (dataPoint: ManualDataPoint): RowFields => ({

@@ -4,7 +4,7 @@ import type { SqlRow } from '../../../database/base/types';
 import { generateIdFromValue } from '../../../ground/ids/ids';
 import {
   deleteRow,
-  deleteRowsOf,
+  deleteWithParts,
   type QueuedWriter,
   type RowFields,
   updateFields,
@@ -39,10 +39,7 @@ export async function writeDataPointEntries(
     ...trials.map(({ steps }) => ({ values: {}, steps })),
   ];
   const ids = new Set(stored.map(({ id }) => id.toLowerCase()));
-  for (const { id } of stored.slice(wanted.length)) {
-    await deleteRowsOf(tx, ANSWER, 'kvt_observationcomponent_id', [id]);
-    await deleteRow(tx, ENTRY, id);
-  }
+  for (const { id } of stored.slice(wanted.length)) await deleteWithParts(tx, ENTRY, id);
   for (const [index, { values, steps }] of wanted.entries()) {
     const row = stored[index];
     const id = row?.id ?? freePlaceId(observationId, index + 1, ids);

@@ -6,7 +6,7 @@ import { combineGuids } from '../../../ground/ids/ids';
 import { logger } from '../../../ground/logger/logger';
 import { preserveExcludedStatus } from '../../../queries/observations/exclusionStatus';
 import { requirePerformerId } from '../../../queries/observations/observations';
-import { deleteRow, deleteRowsOf, type QueuedWriter, updateFields } from '../../../queries/queuedWrites';
+import { deleteRow, deleteWithParts, type QueuedWriter, updateFields } from '../../../queries/queuedWrites';
 import type { SummaryStatus } from '../../../shared/measures/Measure';
 import type { TargetListItem } from '../TargetListItem';
 import type { TaskAnalysisStepAnswer, TaskAnalysisTrial } from '../TaskAnalysisTrial';
@@ -230,14 +230,8 @@ async function deleteTrial(
   trialId: string,
   shape: ObservationShape | undefined,
 ): Promise<void> {
-  // The answers go first: the queue finds their session through the trial.
-  if (shape === 'v2') {
-    await deleteRowsOf(tx, 'kvt_goaltargetobservation', 'kvt_observationcomponent_id', [trialId]);
-    await deleteRow(tx, 'msemr_observationcomponent', trialId);
-  } else if (shape === 'v1') {
-    await deleteRowsOf(tx, 'msemr_observationcomponent', 'msemr_observation_id', [trialId]);
-    await deleteRow(tx, 'msemr_observation', trialId);
-  }
+  if (shape === 'v2') await deleteWithParts(tx, 'msemr_observationcomponent', trialId);
+  else if (shape === 'v1') await deleteWithParts(tx, 'msemr_observation', trialId);
 }
 
 async function insertOlderTrial(

@@ -2,7 +2,8 @@
 
 import { PUSH_ATTEMPT_PARK_THRESHOLD } from '../../../../config/constants';
 import type { PendingChange } from '../../../../database/base/types';
-import { type ColumnName, type TableName, tablesWhere } from '../../../../database/tables/schema/TABLES';
+import { NAV_PROPERTY_BINDINGS } from '../../../../database/tables/navPropertyBindings';
+import { partsOf, type TablePart, tablesWhere } from '../../../../database/tables/schema/TABLES';
 import type { SessionPart } from '../../../../database/tables/schema/table';
 import { dependentTablesOf, PUSH_TABLE_PRIORITY } from '../../../../database/tables/syncedTables';
 
@@ -19,36 +20,20 @@ export const SESSION_SHELL_TABLES = tablesOfSession('frame');
 /** Held one by one, rather than whole, while observations wait. */
 export const TRIAL_TABLES = tablesOfSession('trial');
 
-/** A row of them that couldn't be checked keeps submitted sessions back. */
-export const LOOKUP_SENSITIVE_SESSION_TABLES: readonly string[] = [
-  'msemr_encounter',
-  'kvt_encounterassignment',
-  'msemr_observation',
-  'msemr_observationcomponent',
-] satisfies TableName[];
+/** A row of them that couldn't be checked keeps submitted sessions back. Answers to steps name nothing that is checked. */
+export const LOOKUP_SENSITIVE_SESSION_TABLES = tablesOfSession('frame', 'dataPoint', 'trial').filter(
+  (table) => NAV_PROPERTY_BINDINGS[table],
+);
 
 /** A change of them that is given up is lost clinical data: the user hears of it. */
 export const CLINICAL_DROP_TABLES = tablesOfSession('dataPoint', 'trial');
 
-type CascadeEntry = {
-  /** The column names the owner. */
-  [Name in TableName]: { table: Name; column: ColumnName<Name> | 'id'; ownerTable: TableName };
-}[TableName];
-
 /** What is deleted together with a goal; owners stand before what they own. */
-export const GOAL_DELETE_CASCADE: readonly CascadeEntry[] = [
-  { table: 'msemr_careplangoal', column: 'kvtemr_goal_id', ownerTable: 'msemr_goal' },
-  { table: 'kvt_goallifecycleactivity', column: 'kvt_goal_id', ownerTable: 'msemr_goal' },
-  { table: 'kvtemr_goaltarget', column: 'kvtemr_goalid_id', ownerTable: 'msemr_goal' },
+export const GOAL_DELETE_CASCADE: readonly TablePart[] = [
+  ...partsOf('msemr_goal'),
+  // The goal names its team, not the team its goal.
   { table: 'msemr_careteam', column: 'id', ownerTable: 'msemr_careteam' },
-  { table: 'msemr_careteamparticipant', column: 'msemr_careteam_id', ownerTable: 'msemr_careteam' },
-  { table: 'msemr_observation', column: 'kvt_target_id', ownerTable: 'msemr_goal' },
-  { table: 'msemr_observationcomponent', column: 'msemr_observation_id', ownerTable: 'msemr_observation' },
-  {
-    table: 'kvt_goaltargetobservation',
-    column: 'kvt_observationcomponent_id',
-    ownerTable: 'msemr_observationcomponent',
-  },
+  ...partsOf('msemr_careteam'),
 ];
 
 const UNLISTED_TABLE_PRIORITY = 99;

@@ -5,7 +5,7 @@ import { quoteIdentifier } from '../../../../database/base/quoteIdentifier';
 import type { PendingChange, SqlRow } from '../../../../database/base/types';
 import { databaseService } from '../../../../database/databaseService';
 import type { TableName } from '../../../../database/tables/schema/TABLES';
-import { dependentTablesOf } from '../../../../database/tables/syncedTables';
+import { dependentTablesOf, withParentTables } from '../../../../database/tables/syncedTables';
 import { isParked, tablePriority } from './pushTables';
 
 export interface PushableChanges {
@@ -20,29 +20,9 @@ export interface PushableChanges {
 /** Parents that are taken along go before everything else. */
 export const OWED_PARENT_BOOST = 1000;
 
-const SESSION_PARENTS: readonly string[] = [
-  'msemr_goal',
-  'msemr_codeableconcept',
-  'msemr_careteam',
-  'msemr_plandefinitiongoal',
-] satisfies TableName[];
-const PROMPT_PARENTS: readonly string[] = [
-  'kvt_promptlevel',
-  'kvtemr_goaltarget',
-  'msemr_goal',
-  'kvt_promptleveldefinition',
-  'kvt_observationresponse',
-  'msemr_careteam',
-  'msemr_plandefinitiongoal',
-  'msemr_codeableconcept',
-] satisfies TableName[];
-const CARE_PLAN_PARENTS: readonly string[] = [
-  'msemr_careplan',
-  'msemr_goal',
-  'msemr_plandefinitiongoal',
-  'msemr_careteam',
-  'msemr_codeableconcept',
-] satisfies TableName[];
+const SESSION_PARENTS = withParentTables('msemr_goal');
+const PROMPT_PARENTS = withParentTables('kvt_promptlevel', 'kvtemr_goaltarget');
+const CARE_PLAN_PARENTS = withParentTables('msemr_careplan', 'msemr_goal');
 /** What ties a target to its care plan: observations of the target need it. */
 const TARGET_LINK_TABLES: readonly string[] = [
   'msemr_goal',
@@ -76,7 +56,7 @@ export function tablesHeldByParked(changes: readonly PendingChange[]): Set<strin
     changes.filter(({ operation }) => operation === 'insert').map(({ tableName }) => tableName),
   );
   const held = dependentTablesOf(tables);
-  const touches = (names: readonly string[]) => names.some((name) => tables.has(name) || held.has(name));
+  const touches = (names: Iterable<string>) => [...names].some((name) => tables.has(name) || held.has(name));
   const touchesPrompts = touches(PROMPT_PARENTS);
   if (touches(TARGET_LINK_TABLES)) {
     for (const table of ['msemr_observation', ...dependentTablesOf(['msemr_observation'])]) held.add(table);
@@ -105,9 +85,9 @@ async function addReferredTo(
   owed: Set<PendingChange>,
   start: readonly PendingChange[],
   candidates: readonly PendingChange[],
-  tables: readonly string[],
+  tables: ReadonlySet<string>,
 ): Promise<void> {
-  const open = new Set(candidates.filter((change) => tables.includes(change.tableName) && !owed.has(change)));
+  const open = new Set(candidates.filter((change) => tables.has(change.tableName) && !owed.has(change)));
   for (let from = start; from.length > 0 && open.size > 0; ) {
     const values = new Set((await readLocalRows(from)).flatMap((row) => Object.values(row)));
     from = [...open].filter(({ recordId }) => values.has(recordId));

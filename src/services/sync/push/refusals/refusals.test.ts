@@ -198,19 +198,29 @@ describe('a change that the user may not make', () => {
 
   it('brings back what was deleted together with a goal', async () => {
     const goal = window.id('mia-count');
-    const links = await window.rows<{ id: string }>(
-      'SELECT id FROM msemr_careplangoal WHERE kvtemr_goal_id = ?',
-      goal,
-    );
-    expect(links).not.toEqual([]);
-    for (const { id } of links) await window.delete('msemr_careplangoal', id);
-    await window.delete('msemr_goal', goal);
-    expect(await window.push()).toMatchObject({ pushed: links.length + 1 });
+    const level = crypto.randomUUID();
+    const ofGoal = { kvt_target_id: goal };
+    window.changeElsewhere('kvt_promptlevel', level, ofGoal);
+    const change = { ...ofGoal, kvt_promptlevel_id: level };
+    window.changeElsewhere('kvt_promptlifecycleactivity', crypto.randomUUID(), change);
+    window.changeElsewhere('kvt_phasechangecriteria', crypto.randomUUID(), ofGoal);
+    await window.pull();
+    const { connectQueries } = await import('../../../../queries/queryParts');
+    connectQueries({
+      pushAfterMutation: () => undefined,
+      signedInUserId: () => null,
+    } as unknown as Parameters<typeof connectQueries>[0]);
+    const { deleteTarget } = await import('../../../../queries/targets/targets');
+    await deleteTarget(goal);
+    const deleted = await window.databaseService.getPendingChanges();
+    expect(new Set(deleted.map(({ tableName }) => tableName)).size).toBeGreaterThan(7);
+
+    await window.push();
     expect(await window.queued()).toEqual([]);
-    expect(await window.local('msemr_goal', goal)).toMatchObject({ id: goal });
-    expect(await window.local('msemr_careplangoal', links[0]?.id ?? '')).toMatchObject({
-      kvtemr_goal_id: goal,
-    });
+    for (const { tableName, recordId } of deleted) {
+      expect([tableName, await window.local(tableName, recordId)]).toEqual([tableName, expect.anything()]);
+      expect([tableName, window.remote(tableName, recordId)]).toEqual([tableName, expect.anything()]);
+    }
   });
 
   it('stays queued with its reason when it is of another kind', async () => {
