@@ -1,5 +1,6 @@
 // The services that are authorized for a learner, and how much of each has been used in its current period: a day, a
-// week, a month or the whole assignment. Canceled sessions and drafts use nothing.
+// week, a month or the whole assignment. Canceled sessions and drafts use nothing, nor do those that the organisation has
+// withdrawn.
 import { addDays, addMonths, type Day, startOfMonth, startOfWeek } from 'date-fns';
 import { SESSION_STATUS_CODES } from '../../config/optionSets';
 import { IN_ID_LIST, idList } from '../../database/base/idList';
@@ -81,7 +82,7 @@ export const PERFORMS_SQL = `EXISTS (SELECT 1 FROM msemr_careplanactivityperform
 
 const COUNTS_AS_USED_SQL = sqlLowerNotIn(
   "COALESCE(ea.statuscode, '')",
-  withOptionSetCodes(SESSION_STATUS_CODES, ['Canceled', 'Draft']),
+  withOptionSetCodes(SESSION_STATUS_CODES, ['Canceled', 'Draft', 'Inactive', 'PendingDelete']),
 );
 
 /** What the practitioner may be scheduled for on a day. */

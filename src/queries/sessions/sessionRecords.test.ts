@@ -167,20 +167,21 @@ describe('the services of a learner', () => {
     ['HoursPerDay', 5],
     ['HoursPerAssignmentPeriod', 18],
   ])(
-    'count the hours of the period of %s, without canceled sessions and drafts',
+    'count the hours of the period of %s, without canceled sessions, drafts and withdrawn ones',
     async (frequency, sessions) => {
       await set('msemr_careplanactivity', clinical.id('mia-activity-direct'), 'kvt_frequency', frequency);
       expect((await offered())[0]).toMatchObject({ usedMinutesToday: 60 * sessions });
       await set('kvt_encounterassignment', clinical.id('session-ready'), 'statuscode', '862590010');
       await set('kvt_encounterassignment', clinical.id('session-pending'), 'statuscode', 'Draft');
+      await set('kvt_encounterassignment', clinical.id('session-today-1300'), 'statuscode', 'Inactive');
       const [service] = await offered();
-      expect(service?.usedItems).toHaveLength(sessions - 2);
+      expect(service?.usedItems).toHaveLength(sessions - 3);
       expect(service?.usedItems[0]).toMatchObject({ durationMinutes: 60, providerName: 'Ada Moss' });
       const used = await getServiceUtilizationForPatient(clinical.id('mia'));
       expect(used[0]).toMatchObject({
         name: 'Direct Treatment',
         frequency,
-        usedMinutes: 60 * (sessions - 2),
+        usedMinutes: 60 * (sessions - 3),
       });
     },
   );

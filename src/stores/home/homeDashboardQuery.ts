@@ -7,10 +7,13 @@ import { logger } from '../../ground/logger/logger';
 import { readSessionRows } from '../../services/sessions/list/readSessionRows';
 import type { ListedSession, Session } from '../../services/sessions/list/Session';
 import { isListableSession, toSession } from '../../services/sessions/list/toSession';
+import type { SessionStatus } from '../../shared/sessions/sessionStatusTypes';
 import { isoToSqlDateTime, sqlNormalizedDateTimeExpr } from '../../shared/time/dates';
 import { loadMySessionsInRange } from '../sessions/useSessionsStore';
 
 const DAYS_SHOWN = 30;
+/** Nobody works in these. */
+const NOT_HELD: readonly SessionStatus[] = ['canceled', 'draft', 'inactive'];
 
 const log = logger.child('HomeDashboardQuery');
 
@@ -68,10 +71,7 @@ async function readSessionsAround(sessions: readonly TimedSession[]): Promise<Li
     .map(toSession)
     .filter(
       (session) =>
-        session.status !== 'canceled' &&
-        session.status !== 'draft' &&
-        Boolean(session.providerName) &&
-        isListableSession(session),
+        !NOT_HELD.includes(session.status) && Boolean(session.providerName) && isListableSession(session),
     );
 }
 

@@ -208,4 +208,7 @@ it('names the others who work with the learner at the same time', async () => {
   await clinical.put('kvt_encounterassignment', { ...assignment, id: 'own' });
   expect(await loadOverlappingProviders([session])).toEqual(new Map([[session.id, ['Sam Reyes']]]));
   expect(await loadOverlappingProviders([{ ...session, endDate: undefined }])).toEqual(new Map());
+  // Withdrawn by the organisation
+  await clinical.put('kvt_encounterassignment', { ...other, id: 'overlaps', statuscode: 'Inactive' });
+  expect(await loadOverlappingProviders([session])).toEqual(new Map([[session.id, []]]));
 });
