@@ -21,6 +21,7 @@ import {
   PLAN_INTENT_CODES,
   STATE_CODES,
 } from '../config/optionSets';
+import { OBSERVATION_RESULT_COLUMNS } from '../database/tables/pushColumns';
 import { featureFlagService } from '../ground/flags/featureFlagService';
 import {
   FOM_CODES,
@@ -72,9 +73,7 @@ export const hasObservationStatusSql = (alias: string, label: string): string =>
 
 /** The observation under the alias holds a measured value itself; a comment alone is none. */
 export const holdsValueSql = (alias: string): string =>
-  `COALESCE(${alias}.msemr_valuerationumeratorvalue, ${alias}.msemr_valueratiodenominatorvalue,
-    ${alias}.msemr_valuetypequantityvalue, ${alias}.kvtemr_valueinteger, ${alias}.msemr_valuecodeableconcept_id)
-    IS NOT NULL`;
+  `COALESCE(${[...OBSERVATION_RESULT_COLUMNS].map((column) => `${alias}.${column}`).join(', ')}) IS NOT NULL`;
 
 // --- Care plans and code systems --------------------------------------------------------------
 

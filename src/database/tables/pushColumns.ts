@@ -26,6 +26,11 @@ export const LIFECYCLE_VALUE_ALIASES: Readonly<Record<string, Readonly<Record<st
     EVERY_COLUMN.flatMap(([name, { sentFor }]) => (sentFor ? [[name.toLowerCase(), sentFor]] : [])),
   );
 
+/** Where an observation holds its result. */
+export const OBSERVATION_RESULT_COLUMNS: ReadonlySet<string> = new Set(
+  columnsWhere(({ holds, sentEmpty }) => holds === 'trialValue' && sentEmpty).msemr_observation,
+);
+
 const JSON_VALUE_COLUMNS = columnsWhere(({ sentEmpty }) => sentEmpty === 'always');
 const OBSERVATION_VALUE_COLUMNS = columnsWhere(({ sentEmpty }) => sentEmpty === 'singly');
 const ENCOUNTER_PERIOD_COLUMNS = columnsWhere(({ sent }) => sent === 'onCreate');

@@ -19,6 +19,7 @@ import {
   LIFECYCLE_VALUE_ALIASES,
   NON_PUSHED_COLUMNS,
   NUMERIC_OPTION_SET_COLUMNS,
+  OBSERVATION_RESULT_COLUMNS,
   skipsStatecodeInPush,
 } from '../../../../database/tables/pushColumns';
 import { logger } from '../../../../ground/logger/logger';
@@ -46,15 +47,7 @@ interface PushedRow {
   changedColumns: ReadonlySet<string> | null;
 }
 
-/** Where an observation holds its result. */
-export const OBSERVATION_RESULT_COLUMNS: ReadonlySet<string> = new Set([
-  'msemr_valuerationumeratorvalue',
-  'msemr_valueratiodenominatorvalue',
-  'msemr_valuetypequantityvalue',
-  'kvtemr_valueinteger',
-  'msemr_valuecodeableconcept_id',
-]);
-
+/** Emptied ones aren't sent: the server keeps its own. */
 const SCHEDULE_COLUMNS: readonly string[] = ['kvt_scheduledperiodstart', 'kvt_scheduledperiodend'];
 const NUMBER_TEXT = /^\d+(\.\d+)?$/;
 /** An option's code that was written as a decimal number. */
