@@ -61,6 +61,13 @@ describe('a sync', () => {
     expect(syncService.getStatus()).toBe('idle');
   });
 
+  it('is waited for while it still prepares', async () => {
+    void syncService.sync('any');
+    await syncService.waitForSyncSettled();
+    expect(engine.runSyncCycle).toHaveBeenCalledTimes(1);
+    expect(syncService.syncInFlight).toBe(false);
+  });
+
   it('is taken over once it is stuck, and then has no say any more', async () => {
     await runEndlessCycle();
     const stuck = syncService.sync('stuck');

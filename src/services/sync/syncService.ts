@@ -65,10 +65,11 @@ export class SyncService {
     await pushBeforeLogout(this.state);
   }
 
-  /** Resolves when the running sync has settled or the time has passed. */
+  /** Resolves when the sync that runs, or is about to, has settled or the time has passed. */
   async waitForSyncSettled(timeoutMs?: number): Promise<void> {
-    const { activeRun } = this.state.lock;
-    if (activeRun) await (timeoutMs === undefined ? activeRun : settleWithin(activeRun, timeoutMs));
+    const { lock } = this.state;
+    const settled = lock.activeRun ?? lock.preparation.then(() => lock.activeRun);
+    await (timeoutMs === undefined ? settled : settleWithin(settled, timeoutMs));
   }
 
   readonly syncBackdated = this.backdated.syncBackdated;

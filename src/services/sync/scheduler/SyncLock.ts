@@ -11,11 +11,23 @@ export interface LockHold {
 }
 
 export class SyncLock {
-  /** Never rejects; null while the holder only prepares. */
-  activeRun: Promise<void> | null = null;
+  /** Over once the holder runs, or has given up. */
+  preparation: Promise<void> = Promise.resolve();
+  private run: Promise<void> | null = null;
   private holder: LockHold | null = null;
+  private endPreparation: () => void = () => undefined;
 
   constructor(private readonly onChange: () => void) {}
+
+  /** Never rejects; null while the holder only prepares. */
+  get activeRun(): Promise<void> | null {
+    return this.run;
+  }
+
+  set activeRun(run: Promise<void> | null) {
+    this.run = run;
+    this.endPreparation();
+  }
 
   get isHeld(): boolean {
     return this.holder !== null;
@@ -28,6 +40,9 @@ export class SyncLock {
   acquire(): LockHold {
     const hold = { acquiredAt: Date.now() };
     this.holder = hold;
+    this.preparation = new Promise((resolve) => {
+      this.endPreparation = resolve;
+    });
     this.onChange();
     return hold;
   }
