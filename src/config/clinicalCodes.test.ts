@@ -35,12 +35,13 @@ test('prompting is configured only by a detail code that exists', () => {
     INSERT INTO msemr_codeableconcept VALUES ('mode');
     INSERT INTO kvtemr_goaltarget VALUES
       ('configured', '${GOALTARGET_MEASURE_PROMPT_FADING}', 'mode'),
+      ('in capitals', '${GOALTARGET_MEASURE_PROMPT_FADING.toUpperCase()}', 'mode'),
       ('dangling', '${GOALTARGET_MEASURE_PROMPT_FADING}', 'gone'),
       ('empty', '${GOALTARGET_MEASURE_PROMPT_FADING}', NULL),
       ('other', 'other', 'mode');
   `);
   const sql = `SELECT id FROM kvtemr_goaltarget gt WHERE ${promptFadingConfiguredSql('gt')}`;
-  expect(db.prepare(sql).pluck().all()).toEqual(['configured']);
+  expect(db.prepare(sql).pluck().all()).toEqual(['configured', 'in capitals']);
   db.close();
 });
 

@@ -48,7 +48,7 @@ export const DURATION_TYPE_UNCONFIGURED_MESSAGE =
 export function promptFadingConfiguredSql(alias: string): string {
   const concept = `${alias}_cc`;
   return (
-    `${alias}.kvtemr_measure_id = '${GOALTARGET_MEASURE_PROMPT_FADING}' AND EXISTS (` +
+    `lower(${alias}.kvtemr_measure_id) = '${GOALTARGET_MEASURE_PROMPT_FADING}' AND EXISTS (` +
     `SELECT 1 FROM msemr_codeableconcept ${concept} WHERE ${concept}.id = ${alias}.kvtemr_detailcode_id)`
   );
 }

@@ -23,8 +23,9 @@ export interface RecordableTarget {
 export async function loadRecordableTarget(
   targetId: string,
   formOfMeasure: RecordedForm,
-  categoryId: string | null,
+  categoryInAnyCase: string | null,
 ): Promise<RecordableTarget | null> {
+  const categoryId = categoryInAnyCase?.toLowerCase() ?? null;
   const form = await loadTargetConfigurationForm(targetId);
   if (!form) return null;
   const durationType = durationTypeOf(form.durationType);

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { setUpClinicalDb } from '../../../../tests/support/database/clinicalDb';
 import {
   ACTIVE_DTT_OBSERVATION_CATEGORY_ID,
+  BASELINE_DTT_OBSERVATION_CATEGORY_ID,
   DTT_NO_ID,
   DTT_YES_ID,
   OBSERVATION_CODE_IDS,
@@ -212,6 +213,16 @@ it('stores the trials of a task analysis with an answer for each step that is ta
   });
   // The steps that aren't taught yet don't stand in the way of a correction.
   expect(stored && isCompleteDataPoint(target, stored)).toBe(true);
+});
+
+it('shows all steps of a data point from baseline, whose category may be stored in capitals', async () => {
+  const stepsIn = async (categoryId: string) => {
+    const loaded = await loadRecordableTarget(clinical.id('mia-chain'), 'taskAnalysis', categoryId);
+    return loaded?.target.taskAnalysisSteps?.length;
+  };
+  const steps = await stepsIn(BASELINE_DTT_OBSERVATION_CATEGORY_ID);
+  expect(steps).toBeGreaterThan(1);
+  expect(await stepsIn(BASELINE_DTT_OBSERVATION_CATEGORY_ID.toUpperCase())).toBe(steps);
 });
 
 it('lets trials be corrected of which only the score was stored', async () => {
