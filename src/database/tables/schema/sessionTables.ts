@@ -1,5 +1,4 @@
-// A session: a row of each of two tables. A column on which the server's verdict depends also belongs into
-// `validationFields.ts`, which compares the device's session with the one that the verdict is about.
+// A session: a row of each of two tables.
 
 import {
   CANCELLATION_REASON_CODES,
@@ -16,12 +15,15 @@ export const SESSION_TABLES = [
     pull: { place: 1 },
     push: { label: 'Session', tier: 5, after: [], sessionPart: 'frame', givesUpUpdates: true },
     columns: {
-      kvt_location_id: reference('msemr_location', 'kvt_Location', { index: 'IX_Encounter_LocationId' }),
+      kvt_location_id: reference('msemr_location', 'kvt_Location', {
+        index: 'IX_Encounter_LocationId',
+        judged: true,
+      }),
       msemr_periodstart: dateTime({ sent: 'onCreate', holds: 'clinical' }),
       kvtemr_periodend: dateTime({ sent: 'onCreate', holds: 'clinical' }),
       kvtemr_duration: integer({ sent: 'onCreate', holds: 'clinical' }),
-      kvt_form_service_id: reference('msemr_healthcareservice', 'kvt_form_Service'),
-      kvt_scheduletype: option(SCHEDULE_TYPE_CODES, { sentAsCode: true }),
+      kvt_form_service_id: reference('msemr_healthcareservice', 'kvt_form_Service', { judged: true }),
+      kvt_scheduletype: option(SCHEDULE_TYPE_CODES, { sentAsCode: true, judged: true }),
       // The server's code for the time zone of the place
       kvt_utcoffset: integer({ since: 57, awaited: true, sent: 'never' }),
     },
@@ -42,14 +44,18 @@ export const SESSION_TABLES = [
       kvt_encounter_id: reference('msemr_encounter', 'kvt_Encounter', {
         index: 'IX_EncounterService_EncounterId',
       }),
-      kvt_servicetype: option(SESSION_SERVICE_TYPE_CODES, { sentAsCode: true }),
-      kvt_periodstart: dateTime({ index: 'IX_EncounterService_PeriodStart', holds: 'clinical' }),
-      kvt_periodend: dateTime({ index: 'IX_EncounterService_PeriodEnd', holds: 'clinical' }),
-      kvt_scheduledperiodstart: dateTime({ holds: 'clinical' }),
-      kvt_scheduledperiodend: dateTime({ holds: 'clinical' }),
+      kvt_servicetype: option(SESSION_SERVICE_TYPE_CODES, { sentAsCode: true, judged: true }),
+      kvt_periodstart: dateTime({
+        index: 'IX_EncounterService_PeriodStart',
+        holds: 'clinical',
+        judged: true,
+      }),
+      kvt_periodend: dateTime({ index: 'IX_EncounterService_PeriodEnd', holds: 'clinical', judged: true }),
+      kvt_scheduledperiodstart: dateTime({ holds: 'clinical', judged: true }),
+      kvt_scheduledperiodend: dateTime({ holds: 'clinical', judged: true }),
       kvt_actualperiodstart: dateTime({ holds: 'clinical' }),
       kvt_actualperiodend: dateTime({ holds: 'clinical' }),
-      kvt_duration: integer({ holds: 'clinical' }),
+      kvt_duration: integer({ holds: 'clinical', judged: true }),
       kvt_startlatitude: float(),
       kvt_startlongitude: float(),
       kvt_endlatitude: float(),
@@ -57,17 +63,24 @@ export const SESSION_TABLES = [
       kvt_validationstatus: option(VALIDATION_STATUS_CODES, { sentAsCode: true, holds: 'clinical' }),
       kvt_encounterpractitioner_id: reference('contact', 'kvt_EncounterPractitioner', {
         index: 'IX_EncounterService_PractitionerId',
+        judged: true,
       }),
       kvt_careplanactivity_id: reference('msemr_careplanactivity', 'kvt_CarePlanActivity', {
         index: 'IX_EncounterService_CarePlanActivityId',
+        judged: true,
       }),
       kvt_authorizationservice_id: reference('kvtemr_authorizationservice', 'kvt_AuthorizationService', {
         index: 'IX_EncounterService_AuthorizationServiceId',
+        judged: true,
       }),
-      kvt_cancellationreason: option(CANCELLATION_REASON_CODES, { sentAsCode: true, holds: 'clinical' }),
+      kvt_cancellationreason: option(CANCELLATION_REASON_CODES, {
+        sentAsCode: true,
+        holds: 'clinical',
+        judged: true,
+      }),
       kvt_form_reasondenied: text({ holds: 'clinical' }),
       kvt_submittedon: dateTime({ holds: 'clinical' }),
-      kvt_bcbasupervisionviatelehealth: boolean(),
+      kvt_bcbasupervisionviatelehealth: boolean({ judged: true }),
       statuscode: option(SESSION_STATUS_CODES, {
         index: 'IX_EncounterService_Status',
         sentAsCode: true,

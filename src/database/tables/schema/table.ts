@@ -32,6 +32,8 @@ interface ColumnRules {
   sentAsCode?: true;
   /** Stored values that the server knows by another name, in lower case. */
   sentFor?: Readonly<Record<string, string>>;
+  /** The server's verdict on a session is about it: one that was made of another value isn't taken over. */
+  judged?: true;
   /** An emptied value goes out as null once the server has the row: on every way, or only where rows go singly. */
   sentEmpty?: 'always' | 'singly';
 }

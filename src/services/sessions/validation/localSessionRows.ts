@@ -6,13 +6,7 @@ import type { SqlRow } from '../../../database/base/types';
 import { databaseService } from '../../../database/databaseService';
 import { logger } from '../../../ground/logger/logger';
 import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
-import {
-  ASSIGNMENT_GATE_FIELDS,
-  ASSIGNMENT_MIRROR_FIELDS,
-  ENCOUNTER_GATE_FIELDS,
-  ENCOUNTERS,
-  SESSIONS,
-} from './validationFields';
+import { ASSIGNMENT_READ_FIELDS, ENCOUNTER_GATE_FIELDS, ENCOUNTERS, SESSIONS } from './validationFields';
 
 /** By id in lower case. */
 export type RowsById = ReadonlyMap<string, SqlRow>;
@@ -27,13 +21,7 @@ export interface LocalSnapshot {
 }
 
 const COLUMNS: Readonly<Record<string, readonly string[]>> = {
-  [SESSIONS]: [
-    'id',
-    ...[...ASSIGNMENT_GATE_FIELDS, ...ASSIGNMENT_MIRROR_FIELDS].map(({ column }) => column),
-    'kvt_form_reasondenied',
-    'kvt_validationstatus',
-    'kvt_encounter_id',
-  ],
+  [SESSIONS]: ['id', ...ASSIGNMENT_READ_FIELDS.map(({ column }) => column)],
   [ENCOUNTERS]: ['id', ...ENCOUNTER_GATE_FIELDS.map(({ column }) => column)],
 };
 

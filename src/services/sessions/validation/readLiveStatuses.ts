@@ -141,7 +141,7 @@ async function readServerSessions(ids: readonly string[], quiet: boolean): Promi
   };
   const answers = await readServerRecords(
     SESSIONS,
-    ASSIGNMENT_READ_FIELDS,
+    ASSIGNMENT_READ_FIELDS.map(({ field }) => field),
     batches,
     '[OVSS]',
     quiet,
@@ -166,7 +166,13 @@ async function readServerEncounters(
   ids: readonly string[],
   quiet: boolean,
 ): Promise<{ rows: ReadonlyMap<string, ServerRow>; readFailed: boolean }> {
-  const answers = await readServerRecords(ENCOUNTERS, ENCOUNTER_READ_FIELDS, chunkIds(ids), '[OVSS]', quiet);
+  const answers = await readServerRecords(
+    ENCOUNTERS,
+    ENCOUNTER_READ_FIELDS.map(({ field }) => field),
+    chunkIds(ids),
+    '[OVSS]',
+    quiet,
+  );
   const entries = answers.flatMap((answer) => (answer ? recordEntries(answer) : []));
   return {
     rows: new Map(entries.map(([id, row]) => [id.toLowerCase(), row])),

@@ -3,10 +3,10 @@
 
 import type { SqlRow } from '../../../database/base/types';
 import { optionSetMapFor } from '../../../database/tables/optionSetMaps';
+import { type ColumnName, TABLES, type TableName } from '../../../database/tables/schema/TABLES';
+import { BOOKKEEPING_COLUMNS, type Column } from '../../../database/tables/schema/table';
 import { parseLenientBoolean } from '../../../shared/text/lenientBoolean';
 import { parseUtcMs } from '../../../shared/time/dates';
-
-type FieldKind = 'guid' | 'dateTime' | 'number' | 'boolean' | 'option';
 
 export interface ComparedField {
   readonly table: string;
@@ -14,7 +14,7 @@ export interface ComparedField {
   readonly field: string;
   /** The local column. */
   readonly column: string;
-  readonly kind: FieldKind;
+  readonly rules: Column;
 }
 
 export type ServerRow = Readonly<Record<string, unknown>>;
@@ -24,86 +24,29 @@ export const ENCOUNTERS = 'msemr_encounter';
 
 const DIGITS = /^\d+$/;
 
-const fieldOf =
-  (table: string) =>
-  (field: string, kind: FieldKind, column: string = field): ComparedField => ({ table, field, column, kind });
-const session = fieldOf(SESSIONS);
-const encounter = fieldOf(ENCOUNTERS);
-const reference = (toField: typeof session, field: string) => toField(field, 'guid', `${field}_id`);
+/** What the server is asked for. */
+export const ASSIGNMENT_READ_FIELDS = fieldsOf(SESSIONS, 'statecode');
+export const ENCOUNTER_READ_FIELDS = fieldsOf(ENCOUNTERS);
 
-export const ASSIGNMENT_READ_FIELDS: readonly string[] = [
-  'kvt_encounter',
-  'kvt_servicetype',
-  'kvt_periodstart',
-  'kvt_periodend',
-  'kvt_scheduledperiodstart',
-  'kvt_scheduledperiodend',
-  'kvt_actualperiodstart',
-  'kvt_actualperiodend',
-  'kvt_duration',
-  'kvt_startlatitude',
-  'kvt_startlongitude',
-  'kvt_endlatitude',
-  'kvt_endlongitude',
-  'kvt_validationstatus',
-  'kvt_encounterpractitioner',
-  'kvt_careplanactivity',
-  'kvt_authorizationservice',
-  'kvt_cancellationreason',
-  'kvt_form_reasondenied',
-  'kvt_submittedon',
-  'kvt_bcbasupervisionviatelehealth',
-  'statuscode',
-  'statecode',
-];
-
-export const ENCOUNTER_READ_FIELDS: readonly string[] = [
-  'kvt_location',
-  'msemr_periodstart',
-  'kvtemr_periodend',
-  'kvtemr_duration',
-  'kvt_form_service',
-  'kvt_scheduletype',
-];
+const isJudged = ({ rules }: ComparedField) => rules.judged === true;
+const isOf =
+  (...columns: ColumnName<typeof SESSIONS>[]) =>
+  ({ column }: ComparedField) =>
+    columns.some((name) => name === column);
 
 /** Must agree before a verdict is applied, as must those of the encounter. */
-export const ASSIGNMENT_GATE_FIELDS: readonly ComparedField[] = [
-  session('kvt_servicetype', 'option'),
-  session('kvt_periodstart', 'dateTime'),
-  session('kvt_periodend', 'dateTime'),
-  session('kvt_scheduledperiodstart', 'dateTime'),
-  session('kvt_scheduledperiodend', 'dateTime'),
-  session('kvt_duration', 'number'),
-  reference(session, 'kvt_encounterpractitioner'),
-  reference(session, 'kvt_careplanactivity'),
-  reference(session, 'kvt_authorizationservice'),
-  session('kvt_cancellationreason', 'option'),
-  session('kvt_bcbasupervisionviatelehealth', 'boolean'),
-];
-
-export const ENCOUNTER_GATE_FIELDS: readonly ComparedField[] = [
-  reference(encounter, 'kvt_location'),
-  encounter('kvt_scheduletype', 'option'),
-  reference(encounter, 'kvt_form_service'),
-];
+export const ASSIGNMENT_GATE_FIELDS = ASSIGNMENT_READ_FIELDS.filter(isJudged);
+export const ENCOUNTER_GATE_FIELDS = ENCOUNTER_READ_FIELDS.filter(isJudged);
 
 /** What a check of a declined session puts right. */
-export const DECLINED_RECHECK_FIELDS: readonly ComparedField[] = [
-  session('statuscode', 'option'),
-  session('kvt_submittedon', 'dateTime'),
-];
+export const DECLINED_RECHECK_FIELDS = ASSIGNMENT_READ_FIELDS.filter(isOf('statuscode', 'kvt_submittedon'));
+
+const isVerdict = isOf('kvt_encounter_id', 'kvt_validationstatus', 'kvt_form_reasondenied');
 
 /** Must agree too before the local row may carry the server's version. */
-export const ASSIGNMENT_MIRROR_FIELDS: readonly ComparedField[] = [
-  ...DECLINED_RECHECK_FIELDS,
-  session('statecode', 'option'),
-  session('kvt_actualperiodstart', 'dateTime'),
-  session('kvt_actualperiodend', 'dateTime'),
-  session('kvt_startlatitude', 'number'),
-  session('kvt_startlongitude', 'number'),
-  session('kvt_endlatitude', 'number'),
-  session('kvt_endlongitude', 'number'),
-];
+export const ASSIGNMENT_MIRROR_FIELDS = ASSIGNMENT_READ_FIELDS.filter(
+  (field) => !isJudged(field) && !isVerdict(field),
+);
 
 /** While one of them waits to be pushed, the server's verdict is not about this row. */
 export const VERDICT_COLUMNS: readonly string[] = ['kvt_validationstatus', 'statuscode'];
@@ -119,22 +62,32 @@ export function differingFields(
 }
 
 function comparable(
-  { table, column, kind }: ComparedField,
+  { table, column, rules }: ComparedField,
   value: unknown,
 ): string | number | boolean | null {
   if (value === null || value === undefined || value === '') return null;
   const text = String(value).trim();
-  switch (kind) {
-    case 'guid':
-      return text.toLowerCase();
-    case 'dateTime':
+  if (rules.reference) return text.toLowerCase();
+  if (rules.options) return (DIGITS.test(text) && optionSetMapFor(table, column)?.[Number(text)]) || text;
+  switch (rules.type) {
+    case 'DATETIME':
       // Local rows hold whole seconds.
       return Math.floor(parseUtcMs(text) / 1000) || text;
-    case 'number':
-      return Number.isNaN(Number(text)) ? text : Number(text);
-    case 'boolean':
+    case 'BOOLEAN':
       return parseLenientBoolean(value) ?? text.toLowerCase();
-    case 'option':
-      return (DIGITS.test(text) && optionSetMapFor(table, column)?.[Number(text)]) || text;
+    case 'TEXT':
+      return text;
+    default:
+      return Number.isNaN(Number(text)) ? text : Number(text);
   }
+}
+
+/** Later columns are asked for only where a verdict is about them. */
+function fieldsOf(name: TableName, ...shared: readonly string[]): readonly ComparedField[] {
+  const { columns = {}, lastColumns = {} } = TABLES.find((table) => table.name === name) ?? {};
+  return [
+    ...Object.entries(columns).filter(([, { sent }]) => sent !== 'never'),
+    ...Object.entries(lastColumns).filter(([, { judged }]) => judged),
+    ...BOOKKEEPING_COLUMNS.filter(([column]) => shared.includes(column)),
+  ].map(([column, rules]) => ({ table: name, field: column.replace(/_id$/, ''), column, rules }));
 }
