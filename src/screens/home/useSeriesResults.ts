@@ -14,6 +14,7 @@ import { seriesReadyMessage } from '../../shared/sessions/seriesTexts';
 
 const CHECK_INTERVAL_MS = 30_000;
 const STALLED_DURATION_MS = 10_000;
+const RUNNING_SYNC_LIMIT_MS = 60_000;
 
 const log = logger.child('HomeDashboardScreen');
 
@@ -29,7 +30,7 @@ export function useSeriesResults(): void {
       isChecking = true;
       try {
         const ended = await checkTrackedSeries();
-        if (ended.length > 0) await syncService.sync('recurring-series-created');
+        if (ended.length > 0) await bringSessions();
         // The connection may be gone by now, but nobody will tell about these again.
         if (isOpen()) for (const generation of stalledLast(ended)) showToast(resultToast(generation));
       } catch (error) {
@@ -42,6 +43,12 @@ export function useSeriesResults(): void {
     const timer = setInterval(() => void check(), CHECK_INTERVAL_MS);
     return () => clearInterval(timer);
   }, [isConnected, showToast, isOpen]);
+}
+
+/** A sync that runs already may have asked for sessions before these were made. */
+async function bringSessions(): Promise<void> {
+  await syncService.waitForSyncSettled(RUNNING_SYNC_LIMIT_MS);
+  await syncService.sync('recurring-series-created');
 }
 
 /** A toast replaces the one before it: what needs the user has to stay. */
