@@ -62,7 +62,11 @@ const NOT_SENT_REASON =
   'Your session could not be sent to your organization. Check your internet connection and try again.';
 const REST_PUSH_CAP_MS = 30_000;
 const SESSIONS = 'kvt_encounterassignment';
-const TAKEN_BACK: Readonly<Record<string, string>> = { Canceled: 'canceled', Inactive: 'deactivated' };
+const TAKEN_BACK: Readonly<Record<string, string>> = {
+  Canceled: 'canceled',
+  Inactive: 'deactivated',
+  PendingDelete: 'deactivated',
+};
 
 const log = logger.child('SubmitEncounterService');
 

@@ -186,6 +186,7 @@ describe('a session', () => {
   it.each([
     ['Canceled', 'canceled'],
     ['Inactive', 'deactivated'],
+    ['PendingDelete', 'deactivated'],
   ])('that the organization made %s isn’t submitted, online or not', async (statuscode, word) => {
     await window.rows(`UPDATE ${SESSIONS} SET statuscode = ? WHERE id = ?`, statuscode, sessionId);
     for (const isOnline of [true, false]) {
