@@ -5,32 +5,29 @@ import { IN_ID_LIST, idList } from '../database/base/idList';
 import { quoteIdentifier } from '../database/base/quoteIdentifier';
 import type { SqlTransaction } from '../database/base/types';
 import { databaseService } from '../database/databaseService';
+import { partsOf } from '../database/tables/schema/TABLES';
 import type { SeedRow } from './SeedRow';
 
 /** Rows that belong to the record in their column; each after those it may belong to. */
 const FOLLOWING_ROWS = [
-  ['kvt_encounterassignment', 'kvt_authorizationservice_id'],
-  ['kvt_attestation', 'kvt_regardingobjectid'],
-  ['kvt_goallifecycleactivity', 'kvt_goal_id'],
-  ['kvtemr_goaltarget', 'kvtemr_goalid_id'],
-  ['msemr_observation', 'kvt_encounterservice_id'],
-  ['msemr_observation', 'kvt_target_id'],
-  ['msemr_observationcomponent', 'msemr_observation_id'],
-  ['kvt_goaltargetobservation', 'kvt_observationcomponent_id'],
-] as const;
+  { table: 'kvt_encounterassignment', column: 'kvt_authorizationservice_id' },
+  { table: 'kvt_attestation', column: 'kvt_regardingobjectid' },
+  { table: 'msemr_observation', column: 'kvt_encounterservice_id' },
+  ...partsOf('msemr_goal'),
+];
 
 export async function clearSeededRows(rows: readonly SeedRow[]): Promise<void> {
   await databaseService.ensurePendingChangesTable();
   await databaseService.transaction(async (tx) => {
     const ids = new Set(rows.map(({ id }) => id));
-    for (const [table, column] of FOLLOWING_ROWS) {
+    for (const { table, column } of FOLLOWING_ROWS) {
       const followers = await tx.executeSql<{ id: string }>(
         `SELECT id FROM ${table} WHERE ${column} ${IN_ID_LIST}`,
         [idList(ids)],
       );
       for (const { id } of followers) ids.add(id);
     }
-    const tables = new Set([...rows.map(({ table }) => table), ...FOLLOWING_ROWS.map(([table]) => table)]);
+    const tables = new Set([...rows.map(({ table }) => table), ...FOLLOWING_ROWS.map(({ table }) => table)]);
     for (const table of tables) await deleteRows(tx, table, ids);
     await tx.executeSql(`DELETE FROM __pending_changes WHERE recordId ${IN_ID_LIST}`, [idList(ids)]);
   });

@@ -8,7 +8,10 @@ export interface ReferenceTarget {
   referredToBy: readonly TableColumn[];
 }
 
-/** In the order of the references: what is fetched for one target is seen by those after it. */
+/**
+ * Of all references of the tables those without which a session can't be shown. In their order: what is fetched for one
+ * target is seen by those after it.
+ */
 export const REFERENCE_RECONCILE_TARGETS: readonly ReferenceTarget[] = [
   { target: 'msemr_healthcareservice', referredToBy: [['msemr_encounter', 'kvt_form_service_id']] },
   {
