@@ -10,6 +10,7 @@ import { FeedbackFab } from './screens/shell/feedback/FeedbackFab';
 import { FeedbackHost } from './screens/shell/feedback/FeedbackHost';
 import { RootErrorBoundary } from './screens/shell/RootErrorBoundary';
 import { type LaunchProperties, readLaunchProperties } from './startup/launchProperties';
+import { useLaterParts } from './startup/useLaterParts';
 import { useSeedScenario } from './startup/useSeedScenario';
 import { useAuthStore } from './stores/auth/useAuthStore';
 import { useAppColorScheme } from './stores/useAppearanceStore';
@@ -38,6 +39,7 @@ function Window() {
   const isInUse = useAuthStore(
     (state) => state.isAuthenticated && !state.isLoading && !state.needsInitialSync,
   );
+  useLaterParts();
   useSeedScenario();
   return (
     <>

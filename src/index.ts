@@ -6,7 +6,7 @@ import { queueAlert } from './components/modals/WebAlertDialog';
 import { followKeyboardUse } from './components/page/lostFocus';
 import { keepFocusRingInSight } from './ground/theme/focusRing';
 import { startPhaseProgressionTriggers } from './services/targets/phaseProgressionTriggers';
-import { startRestoringPhases } from './services/targets/phases/restoreNewestPhase';
+import { startRestoringPhases } from './services/targets/phases/startRestoringPhases';
 import { connectHost } from './startup/connectHost';
 import { connectParts } from './startup/connectParts';
 import { ignoreStrayPresses } from './startup/ignoreStrayPresses';

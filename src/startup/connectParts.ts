@@ -13,31 +13,6 @@ import { canUploadDatabaseBytes } from '../services/accounts/supportCopies/suppo
 import { bearerHeaders } from '../services/auth/credentials/bearerHeaders';
 import { databaseKeyService } from '../services/auth/keys/databaseKeyService';
 import { auth0Service } from '../services/auth/provider/auth0Service';
-import { sessionNotePersister } from '../services/notes/drafts/SessionNotePersister';
-import { InterventionTechniquesService } from '../services/notes/InterventionTechniquesService';
-import { tellOfReplacedNotes } from '../services/notes/tellOfReplacedNotes';
-import { scoreTargets } from '../services/observations/scoreTargets';
-import { clearTimeEditOutcomes } from '../services/sessions/editing/TimeEditOutcomes';
-import {
-  notePulledSessionData,
-  settlePulledSessionData,
-} from '../services/sessions/pulled/settlePulledSessionData';
-import { settlePulledSessions } from '../services/sessions/pulled/settlePulledSessions';
-import { clearTrackedSeries } from '../services/sessions/series/SeriesGenerationTracker';
-import {
-  claimUntaggedStopwatches,
-  needsStopwatchOwnerCheck,
-  removeAccountStopwatches,
-} from '../services/sessions/stopwatchStorage';
-import { onlineValidationStatusService } from '../services/sessions/validation/OnlineValidationStatusService';
-import { drainSignatureUploads, kickSignatureUploads } from '../services/signing/drainSignatureUploads';
-import {
-  countQueuedSignatureUploads,
-  discardSignature,
-  refuseSignatureUpload,
-  stampAttestationOccurredOn,
-} from '../services/signing/signatureUploadQueue';
-import { uploadSignatureSvg } from '../services/signing/uploadSignatureSvg';
 import { onSyncLanded } from '../services/sync/onSyncLanded';
 import {
   loadOwedRepulls,
@@ -47,18 +22,20 @@ import {
 import { notifyDataPointReverted } from '../services/sync/status/syncNotices';
 import { connectSync } from '../services/sync/syncParts';
 import { syncService } from '../services/sync/syncService';
-import {
-  hasOwedPromptRestart,
-  pendingPhaseChangeGoalKeys,
-} from '../services/targets/phases/pendingPhaseChanges';
-import { retryPendingPhaseChanges } from '../services/targets/phases/phaseChangePush';
-import { copyPhaseChangeCriteria } from '../services/targets/phases/phaseRuleStorage';
-import { describeStepRuleById } from '../services/targets/steps/stepRuleStorage';
+import { laterCalls } from '../shared/calls/laterCalls';
 import { followSystemAppearance } from '../stores/AppearanceSync';
 import { useAuthStore } from '../stores/auth/useAuthStore';
 import { useEnvPickerStore } from '../stores/auth/useEnvPickerStore';
 import { useSupportSessionStore } from '../stores/auth/useSupportSessionStore';
 import { clearNavCallbacks } from '../stores/navCallbacks';
+
+/** Fetched once the first screen stands, or by the first call. */
+export const loadClinicalServices = () => import('./clinicalServices');
+
+const clinical = laterCalls(loadClinicalServices);
+const noteDrafts = laterCalls(async () => (await loadClinicalServices()).sessionNotePersister);
+const techniques = laterCalls(async () => (await loadClinicalServices()).InterventionTechniquesService);
+const validation = laterCalls(async () => (await loadClinicalServices()).onlineValidationStatusService);
 
 export function connectParts(): void {
   connectFlags({
@@ -78,28 +55,28 @@ export function connectParts(): void {
     signedInUserId: () => useAuthStore.getState().userId,
     pushAfterMutation: (options) => syncService.pushAfterMutation(options),
     notifyDataPointChanged: notifyDataPointReverted,
-    scoreTargets,
-    describeStepRuleById,
-    copyPhaseRules: copyPhaseChangeCriteria,
+    scoreTargets: clinical.scoreTargets,
+    describeStepRuleById: clinical.describeStepRuleById,
+    copyPhaseRules: clinical.copyPhaseChangeCriteria,
   });
 
   connectSync({
-    settlePulledSessions,
-    notePulledRows: InterventionTechniquesService.notePulledRows,
-    notePulledSessionData,
-    settlePulledSessionData,
-    tellOfReplacedNotes: () => void tellOfReplacedNotes(),
-    pendingPhaseChangeGoalKeys,
-    hasOwedPromptRestart,
-    retryPendingPhaseChanges,
-    enqueueValidationPolling: (id) => onlineValidationStatusService.enqueue(id),
-    kickSignatureUploads,
-    drainSignatureUploads,
-    countQueuedSignatureUploads,
-    uploadSignatureSvg,
-    stampAttestationOccurredOn,
-    refuseSignatureUpload,
-    discardSignature,
+    settlePulledSessions: clinical.settlePulledSessions,
+    notePulledRows: techniques.notePulledRows,
+    notePulledSessionData: clinical.notePulledSessionData,
+    settlePulledSessionData: clinical.settlePulledSessionData,
+    tellOfReplacedNotes: clinical.tellOfReplacedNotes,
+    pendingPhaseChangeGoalKeys: clinical.pendingPhaseChangeGoalKeys,
+    hasOwedPromptRestart: clinical.hasOwedPromptRestart,
+    retryPendingPhaseChanges: clinical.retryPendingPhaseChanges,
+    enqueueValidationPolling: validation.enqueue,
+    kickSignatureUploads: clinical.kickSignatureUploads,
+    drainSignatureUploads: clinical.drainSignatureUploads,
+    countQueuedSignatureUploads: clinical.countQueuedSignatureUploads,
+    uploadSignatureSvg: clinical.uploadSignatureSvg,
+    stampAttestationOccurredOn: clinical.stampAttestationOccurredOn,
+    refuseSignatureUpload: clinical.refuseSignatureUpload,
+    discardSignature: clinical.discardSignature,
     pollDeviceJobs: () => deviceJobsService.poll(),
     sendSupportCopy: (error, failedPushes, options) =>
       emailDatabaseService.emailDatabase(error, failedPushes, undefined, options),
@@ -111,13 +88,13 @@ export function connectParts(): void {
     envPicker: useEnvPickerStore,
     supportSession: useSupportSessionStore,
     endSupportSession,
-    sessionNotePersister,
-    onlineValidationStatusService,
-    needsStopwatchOwnerCheck,
-    claimUntaggedStopwatches,
-    removeAccountStopwatches,
-    clearTimeEditOutcomes,
-    clearTrackedSeries,
+    sessionNotePersister: noteDrafts,
+    onlineValidationStatusService: validation,
+    needsStopwatchOwnerCheck: clinical.needsStopwatchOwnerCheck,
+    claimUntaggedStopwatches: clinical.claimUntaggedStopwatches,
+    removeAccountStopwatches: clinical.removeAccountStopwatches,
+    clearTimeEditOutcomes: clinical.clearTimeEditOutcomes,
+    clearTrackedSeries: clinical.clearTrackedSeries,
     followSystemAppearance,
     clearNavCallbacks,
   });

@@ -26,7 +26,7 @@ import { runClientInitialSync } from '../../src/services/sync/initial/runClientI
 import { startPush } from '../../src/services/sync/push/startPush';
 import { readDroppedClinicalDataFlag } from '../../src/services/sync/status/droppedClinicalData';
 import { syncService } from '../../src/services/sync/syncService';
-import { startRestoringPhases } from '../../src/services/targets/phases/restoreNewestPhase';
+import { startRestoringPhases } from '../../src/services/targets/phases/startRestoringPhases';
 import {
   appendExclusionEvent,
   EXCLUDED_OBSERVATION_STATUS,

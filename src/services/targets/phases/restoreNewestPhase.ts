@@ -5,7 +5,6 @@
 import { LIFECYCLE_STATUS_OPTIONS } from '../../../config/optionSets';
 import { IN_ID_LIST, idInAnyCase } from '../../../database/base/idList';
 import { databaseService } from '../../../database/databaseService';
-import { errorMessage } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
 import { LATEST_LIFECYCLE_JOIN_SQL } from '../../../queries/clinicalSql';
 import { changeAndSend, updateRow } from '../../../queries/queuedWrites';
@@ -13,8 +12,6 @@ import { signedInUserId } from '../../../queries/signedInUser';
 import { goalStatusFromLifecycle } from '../../../shared/targets/goalStatus';
 import { optionLabel } from '../../../shared/text/optionLabels';
 import { sqlUtcDateTimeExpr, toSqlUtcDateTime } from '../../../shared/time/dates';
-import { onSyncLanded } from '../../sync/onSyncLanded';
-import { correctFutureChanges } from './correctFutureChanges';
 import { readLifecycleActivities } from './lifecycleActivities';
 
 interface StoredPhase {
@@ -28,17 +25,6 @@ const WATCHED_MS = 14 * 86_400_000;
 const log = logger.child('restoreNewestPhase');
 /** The server may refuse the row; asking again after each sync would never end. */
 const triedActivityIds = new Set<string>();
-
-/** After each sync. Gives the function that ends it. */
-export function startRestoringPhases(): () => void {
-  return onSyncLanded(() => {
-    correctFutureChanges()
-      .then(restoreNewestPhases)
-      .catch((error: unknown) =>
-        log.warn('the phase of a target could not be restored', errorMessage(error)),
-      );
-  });
-}
 
 export async function restoreNewestPhases(): Promise<void> {
   const userId = signedInUserId();

@@ -1,0 +1,22 @@
+// After each sync the phases are put right that another person's device has set back.
+import { errorMessage } from '../../../ground/logger/errorMessage';
+import { logger } from '../../../ground/logger/logger';
+import { onSyncLanded } from '../../sync/onSyncLanded';
+
+const log = logger.child('restoreNewestPhase');
+
+/** Gives the function that ends it. */
+export function startRestoringPhases(): () => void {
+  return onSyncLanded(() => {
+    restorePhases().catch((error: unknown) =>
+      log.warn('the phase of a target could not be restored', errorMessage(error)),
+    );
+  });
+}
+
+async function restorePhases(): Promise<void> {
+  const { correctFutureChanges } = await import('./correctFutureChanges');
+  const { restoreNewestPhases } = await import('./restoreNewestPhase');
+  await correctFutureChanges();
+  await restoreNewestPhases();
+}
