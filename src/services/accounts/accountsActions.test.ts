@@ -1,6 +1,7 @@
 import { describe, expect, it, vi } from 'vitest';
 import { installAccountDevice } from '../../../tests/support/accountDevice';
 import { databaseFiles, openAccountWindow } from '../../../tests/support/accountWindow';
+import { holderOfToken } from '../../../tests/support/holderOfToken';
 
 const CLINICIAN = 'clinician@practice.example';
 const SUPERVISOR = 'supervisor@practice.example';
@@ -51,6 +52,11 @@ describe('switching', () => {
     window.state().requireReauthentication();
     await expect(window.open(other)).rejects.toThrow('No session');
     expect(window.state().error).toContain('Please sign in again');
+
+    // With a connection it could not stay open either: the first sync would ask for the sign-in. Without one it can.
+    await expect(window.open(own)).rejects.toThrow('sign-in required');
+    expect(window.state().error).toContain(`Please sign in again as ${CLINICIAN}`);
+    server.control.scenario('offline');
     await window.open(own);
     expect(window.state()).toMatchObject({ isAuthenticated: true, userEmail: CLINICIAN });
   });
@@ -106,8 +112,11 @@ it.each([
     }
     expect(window.getAccountKey()).toBe(own);
     expect(await window.secureStorage.get('user_email')).toBe(CLINICIAN);
-    // Every request would carry it.
-    expect(await window.secureStorage.get('auth_token')).toBeNull();
+    // Every request carries it, and nobody signs in again because a colleague's account did not open.
+    await window.settle();
+    expect(holderOfToken(await window.secureStorage.get('auth_token'))).toBe(CLINICIAN);
+    const renewed = await window.auth0Service.getAccessToken({ forceRefresh: true, throwIfTransient: true });
+    expect(holderOfToken(renewed)).toBe(CLINICIAN);
   },
 );
 

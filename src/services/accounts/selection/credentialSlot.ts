@@ -5,7 +5,8 @@ import { logger } from '../../../ground/logger/logger';
 import { loadAccountCredentials } from '../../auth/credentials/accountCredentials';
 import { publishCredentialToStashes } from '../../auth/credentials/credentialStashSync';
 import { reconcileStoredBearer } from '../../auth/credentials/reconcileStoredBearer';
-import { slotHolderEmail } from '../../auth/identity/slotIdentity';
+import { ownerMatcherFor } from '../../auth/identity/accountOwners';
+import { readSlotIdentity, slotHolderEmail } from '../../auth/identity/slotIdentity';
 import { auth0Service } from '../../auth/provider/auth0Service';
 import { accountKeyOfEntry, CorruptAccountListError, type DiscoveredAccount } from '../records/accountLists';
 import { supportSessionId } from '../records/supportSession';
@@ -35,6 +36,18 @@ export async function accountRowIdentity(
   return rows.some(({ authEmail }) => authEmail) ? null : fallback;
 }
 
+/**
+ * After a sign-in that led nowhere: when it replaced the session of this account's owner, that goes back, and the stored bearer
+ * with it. False when the slot keeps its holder.
+ */
+export async function putOwnerBack(accountKey: AccountKey): Promise<boolean> {
+  if (!(await auth0Service.putReplacedSessionBack(await ownerMatcherFor(accountKey)))) return false;
+  const slot = await readSlotIdentity(accountKey);
+  if (slot.kind === 'match') await reconcileStoredBearer(slot, accountKey);
+  else await dropForeignBearer(accountKey);
+  return true;
+}
+
 /** True when the slot holds the identity afterwards; else it holds nobody, rather than somebody else. */
 export async function restoreCredentialSlot(
   accountKey: AccountKey | null,
@@ -43,6 +56,7 @@ export async function restoreCredentialSlot(
   const holder = await slotHolderEmail();
   if (identity && identity === holder) return true;
   try {
+    if (accountKey && (await putOwnerBack(accountKey))) return true;
     const stash = accountKey ? await loadAccountCredentials(accountKey) : null;
     if (stash && (await auth0Service.injectCredentials(stash))) return true;
   } catch (error) {

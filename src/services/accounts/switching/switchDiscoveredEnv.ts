@@ -21,7 +21,7 @@ import { accountParts } from '../accountParts';
 import { accountKeyOfEntry, type DiscoveredAccount } from '../records/accountLists';
 import { currentWipeGeneration, wipedSince } from '../records/accountMarks';
 import { REMOVED_ACCESS } from '../records/removedAccess';
-import { dropForeignBearer, refreshOutgoingStash } from '../selection/credentialSlot';
+import { refreshOutgoingStash, restoreCredentialSlot } from '../selection/credentialSlot';
 import { selectDiscoveredEnv } from '../selection/selectDiscoveredEnv';
 import { classifyInitialSyncFailure } from '../signIn/initialSyncFailures';
 import { isUserCancelled } from '../signIn/signInFailures';
@@ -234,14 +234,10 @@ async function showFailedSwitch(
   });
 }
 
-/** The open account must not go on with another person's session. */
+/** The open account goes on with its owner's session, or with none. */
 async function releaseSlotFor({ accountKey, email }: OpenAccount): Promise<void> {
   try {
-    if ((await slotHolderEmail()) === email) return;
-    const stash = await loadAccountCredentials(accountKey);
-    if (stash && (await auth0Service.injectCredentials(stash))) return;
-    await auth0Service.clearCredentials();
-    await dropForeignBearer(accountKey);
+    await restoreCredentialSlot(accountKey, email);
   } catch (error) {
     log.warn('switchDiscoveredEnv: the credential slot could not be handed back', error);
   }
