@@ -6,11 +6,12 @@ import { logger } from '../../../ground/logger/logger';
 import { changeAndSend, type QueuedWriter } from '../../../queries/queuedWrites';
 import type { TrialTotals } from '../../../shared/measures/entries';
 import { measureOf } from '../../../shared/measures/MEASURES';
+import { toIsoUtc } from '../../../shared/time/dates';
 import { isAbcObservationMeasure, warnAbcTargetHasNoValue } from '../abcMeasureRules';
 import type { ObservationComponent } from '../scores';
 import type { MeasuredTarget } from '../TargetListItem';
 import { splitSum } from './splitSum';
-import { type DataOwner, insertEntry, resolveSessionStartIso, upsertSummary } from './summaryObservation';
+import { type DataOwner, insertEntry, upsertSummary } from './summaryObservation';
 
 export interface ObservationWrite extends DataOwner {
   readonly target: MeasuredTarget;
@@ -28,8 +29,7 @@ export async function persistObservationToDbAsync(write: ObservationWrite): Prom
     return false;
   }
   try {
-    const startedAt = await resolveSessionStartIso(write.sessionId);
-    return await changeAndSend((tx) => writeDataPoint(tx, write, startedAt));
+    return await changeAndSend((tx) => writeDataPoint(tx, write));
   } catch (error) {
     log.error('persistObservationToDbAsync failed:', error);
     throw error;
@@ -40,40 +40,52 @@ export async function persistObservationToDbAsync(write: ObservationWrite): Prom
 export async function writeDataPoint(
   tx: QueuedWriter,
   { target, component, totals, ...owner }: ObservationWrite,
-  startedAt: string | null,
 ): Promise<boolean> {
   const measure = measureOf(target);
   const codeId = measure.summaryCode(target);
   if (!codeId)
     throw new Error(`No data can be stored for a target measured as ${target.formOfMeasureDetail}`);
   const summaryId = combineGuids(target.id, owner.sessionId);
-  const hasSplitSum = (await splitSum(tx, summaryId, target)) !== null;
+  const { startedAt, lastSequence } = await readEarlierData(tx, owner.sessionId, summaryId, component.id);
+  // Only a sum without entries is split.
+  const splitCount = lastSequence === null ? await splitSum(tx, summaryId, target) : 0;
   await upsertSummary(tx, {
     ...owner,
     targetId: target.id,
     categoryId: target.observationCategoryId,
     codeId,
     status: measure.firstStatus,
-    effectiveAt: startedAt ?? component.timestamp,
+    effectiveAt: toIsoUtc(startedAt) ?? component.timestamp,
     values: measure.summaryValues(component, totals),
   });
   await insertEntry(tx, 'msemr_observationcomponent', component.id, {
     msemr_observation_id: summaryId,
-    kvt_sequence: await nextSequence(tx, summaryId, component.id),
+    kvt_sequence: (lastSequence ?? splitCount) + 1,
     msemr_valuedatetime: component.timestamp,
     ...measure.entryValues(component),
     kvt_addedaftersession: component.addedAfterSession ?? false,
     statuscode: 'Completed',
   });
-  return hasSplitSum;
+  return splitCount > 0;
 }
 
-/** After all other entries that are stored, whoever recorded them and whichever were taken away since. */
-async function nextSequence(tx: QueuedWriter, summaryId: string, entryId: string): Promise<number> {
-  const [last] = await tx.executeSql<{ sequence: number | null }>(
-    `SELECT max(kvt_sequence) AS sequence FROM msemr_observationcomponent
-     WHERE msemr_observation_id = ? AND id <> ?`,
-    [summaryId, entryId],
+interface EarlierData {
+  readonly startedAt: string | null;
+  /** Of all other entries that are stored, whoever recorded them and whichever were taken away since. */
+  readonly lastSequence: number | null;
+}
+
+async function readEarlierData(
+  tx: QueuedWriter,
+  sessionId: string,
+  summaryId: string,
+  entryId: string,
+): Promise<EarlierData> {
+  const [data] = await tx.executeSql<EarlierData>(
+    `SELECT (SELECT kvt_periodstart FROM kvt_encounterassignment WHERE id = ?) AS startedAt,
+       (SELECT max(kvt_sequence) FROM msemr_observationcomponent
+        WHERE msemr_observation_id = ? AND id <> ?) AS lastSequence`,
+    [sessionId, summaryId, entryId],
   );
-  return (last?.sequence ?? 0) + 1;
+  return data ?? { startedAt: null, lastSequence: null };
 }

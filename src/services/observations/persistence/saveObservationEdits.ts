@@ -36,7 +36,7 @@ export async function saveObservationEdits(edits: ObservationEdits): Promise<Tas
   const plan = await planTrialEdits({ owner, target, before: before.trials, after: after.trials });
   const startedAt = await resolveSessionStartIso(owner.sessionId);
   await changeAndSend(async (tx) => {
-    await writeComponentEdits(tx, edits, startedAt);
+    await writeComponentEdits(tx, edits);
     await writeTrialEdits(tx, plan, startedAt);
   });
   await updateSummary(edits);
@@ -46,7 +46,6 @@ export async function saveObservationEdits(edits: ObservationEdits): Promise<Tas
 async function writeComponentEdits(
   tx: QueuedWriter,
   { owner, target, before, after }: ObservationEdits,
-  startedAt: string | null,
 ): Promise<void> {
   const findIn = ({ components }: ObservationData, id: string) =>
     components.find((component) => component.id === id);
@@ -60,7 +59,7 @@ async function writeComponentEdits(
   for (const component of after.components) {
     const previous = findIn(before, component.id);
     if (!previous) {
-      await writeDataPoint(tx, { ...owner, target, component, totals }, startedAt);
+      await writeDataPoint(tx, { ...owner, target, component, totals });
     } else if (!hasSameValues(previous, component)) {
       await changeEntry(tx, target, component);
     }

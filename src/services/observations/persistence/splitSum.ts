@@ -18,12 +18,8 @@ interface Sum extends StoredSum {
 export const splitEntryId = (summaryId: string, sequence: number): string =>
   nameBasedGuid(String(sequence), summaryId);
 
-/** The id of its last entry; null when there was no sum. */
-export async function splitSum(
-  tx: QueuedWriter,
-  summaryId: string,
-  target: MeasuredTarget,
-): Promise<string | null> {
+/** How many entries it made, which are numbered from 1; 0 when there was no sum. */
+export async function splitSum(tx: QueuedWriter, summaryId: string, target: MeasuredTarget): Promise<number> {
   const measure = measureOf(target);
   const [sum] = await tx.executeSql<Sum>(
     `SELECT msemr_valuerationumeratorvalue AS numerator, msemr_valueratiodenominatorvalue AS denominator,
@@ -34,11 +30,9 @@ export async function splitSum(
     [summaryId, measure.summaryCode(target)],
   );
   const entries = sum ? measure.entriesOfSum(sum) : [];
-  let lastId: string | null = null;
   for (const [index, values] of entries.entries()) {
     const sequence = index + 1;
-    lastId = splitEntryId(summaryId, sequence);
-    await insertEntry(tx, 'msemr_observationcomponent', lastId, {
+    await insertEntry(tx, 'msemr_observationcomponent', splitEntryId(summaryId, sequence), {
       msemr_observation_id: summaryId,
       kvt_sequence: sequence,
       msemr_valuedatetime: sum?.recordedAt,
@@ -46,7 +40,7 @@ export async function splitSum(
       statuscode: 'Completed',
     });
   }
-  return lastId;
+  return entries.length;
 }
 
 /** Null for what is no sum that was split. */

@@ -81,6 +81,14 @@ export async function insertEntry(
   fields: RowFields,
 ): Promise<void> {
   const row = { id, ...fields, Deleted: 0 };
+  const [inserted] = await tx.executeSql(
+    `${insertSql(table, row)} ON CONFLICT (id) DO NOTHING RETURNING id`,
+    storedValues(row),
+  );
+  if (inserted) {
+    await tx.enqueueChange(table, id, 'insert');
+    return;
+  }
   const rewritten = Object.keys(row).map((name) => `${name} = excluded.${name}`);
   await upsertRow(tx, table, row, rewritten);
 }
@@ -96,15 +104,21 @@ async function upsertRow(
   rewritten: readonly string[],
 ): Promise<void> {
   const [before] = await tx.executeSql<SqlRow>(`SELECT * FROM ${table} WHERE id = ?`, [row.id]);
-  const columns = Object.keys(row);
   await tx.executeSql(
-    `INSERT INTO ${table} (${columns.map(quoteIdentifier).join(', ')})
-     VALUES (${columns.map(() => '?').join(', ')}) ON CONFLICT (id) DO UPDATE SET ${rewritten.join(', ')}`,
-    Object.values(row).map((value) => (typeof value === 'boolean' ? Number(value) : (value ?? null))),
+    `${insertSql(table, row)} ON CONFLICT (id) DO UPDATE SET ${rewritten.join(', ')}`,
+    storedValues(row),
   );
   const base = hasServerEtag(before?.version) ? JSON.stringify(before) : null;
   await tx.enqueueChange(table, row.id, 'insert', null, base);
 }
+
+function insertSql(table: string, row: RowFields): string {
+  const columns = Object.keys(row);
+  return `INSERT INTO ${table} (${columns.map(quoteIdentifier).join(', ')}) VALUES (${columns.map(() => '?').join(', ')})`;
+}
+
+const storedValues = (row: RowFields) =>
+  Object.values(row).map((value) => (typeof value === 'boolean' ? Number(value) : (value ?? null)));
 
 /** For a summary that may have lost its last entry. */
 export async function pruneObservationIfEmpty(tx: QueuedWriter, summaryId: string): Promise<void> {
