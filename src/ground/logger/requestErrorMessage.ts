@@ -3,6 +3,7 @@ import { errorMessage } from './errorMessage';
 
 const STATUS_MESSAGE_PATTERN = /^Request failed with status code (\d{3})$/;
 const NETWORK_ERROR_MESSAGE = 'Network Error';
+export const UNREACHABLE_MESSAGE = "Couldn't reach the Brevan server. Check your connection and try again.";
 const NO_ANSWER_CODES: readonly unknown[] = ['ECONNABORTED', 'ERR_NETWORK'];
 
 interface RequestErrorFields {
@@ -35,7 +36,7 @@ export function requestErrorMessage(error: unknown, fallback: string): string {
     return `${fallback} The server didn't accept the request. If this keeps happening, contact support.`;
   }
   if (message === NETWORK_ERROR_MESSAGE || NO_ANSWER_CODES.includes(fields.code)) {
-    return "Couldn't reach the Brevan server. Check your connection and try again.";
+    return UNREACHABLE_MESSAGE;
   }
   return message || fallback;
 }

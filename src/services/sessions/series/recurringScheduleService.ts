@@ -3,11 +3,13 @@
 import axios, { type AxiosRequestConfig } from 'axios';
 import { getBrevanApiBaseUrl } from '../../../ground/environment/brevanApi';
 import { logger } from '../../../ground/logger/logger';
+import { UNREACHABLE_MESSAGE } from '../../../ground/logger/requestErrorMessage';
 import { idsEqual } from '../../../shared/ids/idsEqual';
 import { settleWithin, sleep } from '../../../shared/time/waiting';
 import { assertNoSupportSession } from '../../accounts/records/supportSession';
 import { bearerHeaders } from '../../auth/credentials/bearerHeaders';
 import { getDeadSessionMode } from '../../auth/identity/deadSessionMode';
+import { Auth0TransientError } from '../../auth/identity/identityErrors';
 import { SignInNeededError } from '../../auth/identity/SignInNeededError';
 import { auth0Service } from '../../auth/provider/auth0Service';
 import { httpStatusOf, isNoResponseError } from '../../http/requestErrors';
@@ -193,8 +195,7 @@ async function findNewSeries(
 async function send<Answer>(call: SeriesCall): Promise<Answer> {
   if (MAKING_SESSIONS.has(call.operation)) assertNoSupportSession();
   if (getDeadSessionMode()) throw new SignInNeededError();
-  const token = await auth0Service.getAccessToken();
-  if (!token) throw new Error('Your sign-in has expired. Sign in again to schedule a repeat.');
+  const token = await readToken();
   const baseURL = getBrevanApiBaseUrl();
   if (!baseURL) throw new Error('Scheduling a repeat is not configured for this environment.');
   try {
@@ -208,6 +209,16 @@ async function send<Answer>(call: SeriesCall): Promise<Answer> {
   } catch (error) {
     throw refusalOf(error, call) ?? error;
   }
+}
+
+/** A token that can't be renewed without a connection is no ended sign-in. */
+async function readToken(): Promise<string> {
+  const token = await auth0Service.getAccessToken({ throwIfTransient: true }).catch((error: unknown) => {
+    if (!(error instanceof Auth0TransientError)) return null;
+    throw new Error(UNREACHABLE_MESSAGE, { cause: error });
+  });
+  if (!token) throw new Error('Your sign-in has expired. Sign in again to schedule a repeat.');
+  return token;
 }
 
 /** Null for a failure that says nothing to the user. */

@@ -140,6 +140,22 @@ describe('a series', () => {
     expect(await service.listRecurringSeries(request.patientId)).toHaveLength(1);
   });
 
+  it('is not scheduled without a token, and says whether that takes a connection or a sign-in', async () => {
+    const { auth0Service } = await import('../../auth/provider/auth0Service');
+    const errors = await import('../../auth/identity/identityErrors');
+    const messageAfter = async (failure: Error) => {
+      vi.spyOn(auth0Service, 'getAccessToken').mockImplementation(async (options) => {
+        if (options?.throwIfTransient) throw failure;
+        return null;
+      });
+      return service.createSeries(request, false).catch(({ message }) => message);
+    };
+    expect(await messageAfter(new errors.Auth0TransientError('NETWORK'))).toContain('Check your connection');
+    expect(await messageAfter(new errors.Auth0ReauthRequiredError('invalid_grant'))).toContain(
+      'Sign in again',
+    );
+  });
+
   it.each<[string, Partial<SeriesRequest>, object | null, object]>([
     [
       'without permission',
