@@ -2,6 +2,7 @@
 import { SYSTEM_CONTACT_ID } from '../../config/clinicalIds';
 import type { SqlRow } from '../../database/base/types';
 import { databaseService } from '../../database/databaseService';
+import { BOOKKEEPING_COLUMNS } from '../../database/tables/schema/table';
 import { generateIdFromValue } from '../../ground/ids/ids';
 import { sqlLowerNotIn } from '../../shared/text/sqlText';
 import { isoToSqlDateTime } from '../../shared/time/dates';
@@ -246,7 +247,7 @@ function listDefinitions(goalConceptId?: string | null, authorId?: string | null
   );
 }
 
-const OWN_FIELDS = new Set(['id', 'version', 'createdat', 'updatedat', 'deleted', 'statecode']);
+const OWN_FIELDS = new Set(['id', ...BOOKKEEPING_COLUMNS.map(([name]) => name.toLowerCase())]);
 
 /** Everything but what belongs to the record itself. */
 export const copiedFields = (row: SqlRow): RowFields =>
