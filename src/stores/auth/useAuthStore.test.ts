@@ -426,6 +426,11 @@ it('puts accounts away when another person takes the device, and gives them back
   await window.signInFirst('pin', PIN);
   state().requireReauthentication();
   signIn.as = SUPERVISOR;
+  window.answers.push('Cancel');
+  expect(await state().loginWithAuth0()).toBe(false);
+  expect(await window.auth0Service.getSessionCredentials()).toMatchObject({ email: TRAVELER });
+
+  window.alerts.length = 0;
   window.answers.push('Continue');
   expect(await state().loginWithAuth0()).toBe(true);
   expect(window.alerts.map(({ title }) => title)).toEqual(['Switch this device to your account?']);

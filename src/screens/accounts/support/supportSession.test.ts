@@ -1,6 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import { installAccountDevice } from '../../../../tests/support/accountDevice';
 import { databaseFiles, openAccountWindow } from '../../../../tests/support/accountWindow';
+import { holderOfToken } from '../../../../tests/support/holderOfToken';
 import { page } from '../../../../tests/support/installedBrowserGlobals';
 
 const ENGINEER = 'kit@staff.practice.example';
@@ -34,7 +35,8 @@ it.each([
 
   expect(await start(CLINICIAN)).toBe(message);
   expect(support()).toMatchObject({ sessionId: null, priorSlotIdentity: null });
-  expect((await window.auth0Service.getSessionCredentials())?.email).not.toBe(ENGINEER);
+  expect(await window.auth0Service.getSessionCredentials()).toMatchObject({ email: CLINICIAN });
+  expect(holderOfToken(await window.secureStorage.get('auth_token'))).toBe(CLINICIAN);
   expect(window.getAccountKey()).toBe(clinicians);
 });
 
@@ -68,7 +70,7 @@ it('never opens over a customer’s data that may hold unsynced work', async () 
   expect(window.state().userEmail).toBe(CLINICIAN);
 });
 
-it('leaves nobody in the credential slot who is not the engineer that was asked for', async () => {
+it('leaves the device signed in as before when somebody else than the engineer signs in', async () => {
   signIn.as = CLINICIAN;
   const [clinicians] = await window.addAccountsOf(CLINICIAN);
   await window.open(clinicians);
@@ -76,7 +78,7 @@ it('leaves nobody in the credential slot who is not the engineer that was asked 
   support().setEligible(true, { identity: ENGINEER, accountKey: 'engineer' });
   signIn.as = 'supervisor@practice.example';
   expect(await start(CLINICIAN)).toBe(`Sign in as ${ENGINEER} on this device to start a support session.`);
-  expect(await window.auth0Service.getSessionCredentials()).toBeNull();
+  expect(await window.auth0Service.getSessionCredentials()).toMatchObject({ email: CLINICIAN });
 });
 
 /** The engineer, whose own account is open, opens the customer's environment. */

@@ -1,5 +1,4 @@
 // Measures a start of the app, and ends the loading screen after a few seconds even when the start isn't over.
-import type { Span } from '@sentry/browser';
 import { logger } from '../../../ground/logger/logger';
 import { beginLongOperation } from '../../../ground/logger/longOperations';
 import {
@@ -17,7 +16,7 @@ const log = logger.child('AuthStore');
 
 export class StartupTrace {
   private readonly startMs = Date.now();
-  private readonly span: Span = startTransaction('app.startup.initialize', 'app.start.init', 'critical');
+  private readonly span = startTransaction('app.startup.initialize', 'app.start.init', 'critical');
   private readonly usage = measureSecureStorageUsage();
   private readonly endLongOperation = beginLongOperation('app_startup');
   private readonly safetyTimer: ReturnType<typeof setTimeout>;

@@ -31,6 +31,17 @@ export async function clearSlot(why: string): Promise<void> {
   }
 }
 
+/** As `clearSlot`, where the device stays with whoever was signed in before: their session goes on. */
+export async function giveSlotBack(why: string): Promise<void> {
+  const isBack = await auth0Service
+    .putReplacedSessionBack(() => true)
+    .catch((error: unknown) => {
+      log.warn(`loginWithAuth0: giving the slot back after ${why} failed`, error);
+      return false;
+    });
+  if (!isBack) await clearSlot(why);
+}
+
 /** Ends the sign-in on the sign-in screen. */
 export function endSignIn(store: AuthStore, patch: Partial<AuthState>): void {
   store.setState({ isLoading: false, authenticating: false, discoveringEnvs: false, ...patch });

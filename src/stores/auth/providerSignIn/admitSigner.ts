@@ -30,7 +30,7 @@ import { normalizeEmail } from '../../../services/auth/identity/normalizeEmail';
 import { clearBiometricCredential } from '../../../services/auth/unlock/biometricService';
 import type { AuthState } from '../AuthState';
 import { identityEmailOf } from './identityEmailOf';
-import { type Admission, clearSlot, endSignIn, type ProviderSignIn } from './ProviderSignIn';
+import { type Admission, endSignIn, giveSlotBack, type ProviderSignIn } from './ProviderSignIn';
 import { readDeviceAccounts } from './resetForgottenPin';
 
 export type DeviceMembership =
@@ -61,7 +61,7 @@ export async function admitSigner(signIn: ProviderSignIn): Promise<Admission | n
   const signerEmail = identityEmailOf(credentials.accessToken, credentials);
   const membership = await classifyDeviceMembership(normalizeEmail(signerEmail), userEmail);
   if (!membership) {
-    await clearSlot('an unreadable device');
+    await giveSlotBack('an unreadable device');
     endSignIn(store, { error: `${UNREADABLE_DEVICE_MESSAGE} ${NOTHING_CHANGED_SUFFIX}` });
     return null;
   }
@@ -71,7 +71,7 @@ export async function admitSigner(signIn: ProviderSignIn): Promise<Admission | n
   const { outgoing, hidden, othersVisible } = membership;
   store.setState({ isLoading: true, discoveringEnvs: true, authenticating: false });
   const abandon = async (refusal: Refusal) => {
-    await clearSlot('an abandoned device switch');
+    await giveSlotBack('an abandoned device switch');
     endSignIn(store, { verifyEmailFor: null, ...refusal });
     return null;
   };
