@@ -366,7 +366,9 @@ describe('a session that another device has closed while its screen was open', (
   it.each<[string, string, () => unknown]>([
     ['start', 'ReadytoSubmit', () => store().startSession(sessionId())],
     ['end', 'Canceled', () => store().endSession(sessionId())],
+    ['end', 'Inactive', () => store().endSession(sessionId())],
     ['cancellation', 'Submitted', () => store().cancelSession(sessionId(), 'Holiday')],
+    ['cancellation', 'Inactive', () => store().cancelSession(sessionId(), 'Holiday')],
     [
       'edit',
       'Submitted',
@@ -376,6 +378,11 @@ describe('a session that another device has closed while its screen was open', (
       'edit',
       'Canceled',
       () => expect(store().updateSession(sessionId(), form())).rejects.toThrow('canceled'),
+    ],
+    [
+      'edit',
+      'Inactive',
+      () => expect(store().updateSession(sessionId(), form())).rejects.toThrow('deactivated'),
     ],
   ])('keeps its status through a late %s', async (_name, statuscode, act) => {
     await change({ statuscode });

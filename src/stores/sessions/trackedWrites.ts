@@ -7,6 +7,7 @@ import {
   type SessionFields,
 } from '../../queries/sessions/sessions';
 import { trackSessionWrite } from '../../services/sessions/list/readSessionRows';
+import { isClosedAssignment } from '../../services/sessions/status/sessionStatusRules';
 import { isValidatingStatus, toAssignmentStatusName } from '../../shared/text/optionLabels';
 
 const log = logger.child('SessionsStore');
@@ -27,8 +28,9 @@ export async function writeStatusChange(
   beforeWrite: () => void,
 ): Promise<void> {
   const row = await getAssignmentStatusForEncounter(id);
-  if (toAssignmentStatusName(row?.statuscode) === 'Submitted')
-    throw new Error('the session is submitted already');
+  // A canceled one can be brought back.
+  const isCanceled = toAssignmentStatusName(row?.statuscode) === 'Canceled';
+  if (!isCanceled && isClosedAssignment(row?.statuscode)) throw new Error('the session is closed already');
   const isHeld = isValidatingStatus(row?.validationStatus);
   const written = isHeld ? { ...fields, kvt_validationstatus: 'Pending' } : fields;
   await changeSessionRow(id, written, beforeWrite);

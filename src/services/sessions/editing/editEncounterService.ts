@@ -47,9 +47,12 @@ export interface SessionEdit extends SessionDetails {
   shown?: ShownDetails;
 }
 
+const DEACTIVATED_TEXT = 'This session was deactivated by your organization and can’t be changed any more.';
 const CLOSED_TEXTS: Readonly<Record<string, string>> = {
   Submitted: 'This session has already been submitted and can’t be changed any more.',
   Canceled: 'This session has been canceled. Reschedule it before you change it.',
+  Inactive: DEACTIVATED_TEXT,
+  PendingDelete: DEACTIVATED_TEXT,
 };
 const RUNNING_TEXT = 'This session is in progress and has data. End it before you move it to another day.';
 

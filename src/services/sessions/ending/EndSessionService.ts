@@ -141,8 +141,7 @@ async function end(
       validationStatus: null,
     };
   }
-  if (isClosedAssignment(session.statuscode))
-    throw new Error(`Session ${id} is canceled or submitted already`);
+  if (isClosedAssignment(session.statuscode)) throw new Error(`Session ${id} is closed already`);
 
   const hasCompletedData = isDirectTreatmentSession && (await assignmentHas1OrMoreObservations(id)) === true;
   const status = EndSessionService.determineStatus(

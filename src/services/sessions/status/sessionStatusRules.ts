@@ -33,7 +33,7 @@ const STARTED: readonly SessionStatus[] = [
 /** Stored while a session still can be ended; a row without a status tells of no end. */
 const UNENDED_ASSIGNMENT_STATUSES: readonly (string | null)[] = [null, 'Scheduled', 'InProgress'];
 
-const CLOSED_ASSIGNMENT_STATUSES: readonly string[] = ['Canceled', 'Submitted'];
+const CLOSED_ASSIGNMENT_STATUSES: readonly string[] = ['Canceled', 'Submitted', 'Inactive', 'PendingDelete'];
 
 /** A session that the server refused waits for nothing any more. */
 export function applyDeclinedOverride({ status, validationStatus }: StatusFields): SessionStatus {
@@ -72,7 +72,7 @@ export const isSessionRunning = ({
 export const hasSessionEnded = (assignmentStatus: StoredOption): boolean =>
   !UNENDED_ASSIGNMENT_STATUSES.includes(toAssignmentStatusName(assignmentStatus));
 
-/** As the session is stored: whatever was begun before it was canceled or submitted changes it no more. */
+/** As the session is stored: whatever was begun before it was canceled, submitted or deactivated changes it no more. */
 export const isClosedAssignment = (assignmentStatus: StoredOption): boolean =>
   CLOSED_ASSIGNMENT_STATUSES.includes(toAssignmentStatusName(assignmentStatus) ?? '');
 
