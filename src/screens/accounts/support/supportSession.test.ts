@@ -224,6 +224,28 @@ it('ends the session when everybody signs out, and knows the next person at the 
   expect(window.getAccountKey()).toBe(accountKey);
 });
 
+it('goes on with the session when the engineer, asked about unsynced work, stays after all', async () => {
+  const own = await openOwnAccount();
+  await window.queueChange();
+  server.control.addRule({ match: { path: '/record/*', method: 'PATCH' }, do: { status: 503 } });
+  const support = await openCustomer(own);
+  window.connectAccounts(await import('../../shell/support/useSupportSessionExit'));
+  const customer = window.getAccountKey();
+  server.control.clearRequests();
+  window.answers.push('Cancel');
+  expect(await window.state().logout()).toBe(false);
+  expect(window.alerts.map(({ title }) => title)).toEqual(['Unsynced Changes on Other Accounts']);
+  expect([support().sessionId, window.getAccountKey()]).toEqual([expect.any(String), customer]);
+  expect(window.state()).toMatchObject({ isAuthenticated: true, userEmail: CLINICIAN });
+  expect(server.control.requests().filter(({ method }) => method !== 'GET')).toEqual([]);
+
+  window.answers.push('Sign Out Anyway');
+  expect(await window.state().logout()).toBe(true);
+  expect(window.alerts).toHaveLength(2);
+  expect(support().sessionId).toBeNull();
+  expect(databaseFiles(host)).toEqual([expect.stringContaining('kit_staff')]);
+});
+
 it('asks whoever comes from the lock to sign in before a session starts', async () => {
   signIn.as = ENGINEER;
   const [own] = await window.addAccountsOf(ENGINEER);

@@ -6,6 +6,7 @@ import { Auth0ReauthRequiredError } from '../../auth/identity/identityErrors';
 import { syncService } from '../../sync/syncService';
 import { DISCARD_REFUSED_MESSAGE } from '../opening/accountMessages';
 import type { ParkedCount } from '../records/parkedPendingCounts';
+import { mayWrite } from '../records/whoIsHere';
 import { isAuthFailure, isAuthStatusError } from '../signIn/signInFailures';
 import { listParkedWork, type NamedAccount, type ParkedWork } from './cleanProofs';
 import { showDroppedDataNoticesBeforeTeardown } from './droppedDataNotices';
@@ -52,8 +53,8 @@ export async function guardTeardownPush(
   await refuseWithoutConnection(site, heldList, mode);
   if (options.refuseDiscard && heldList) refuse(DISCARD_REFUSED_MESSAGE + othersBlock(heldList));
 
-  // Without a database of the open account only those of the others may hold work.
-  const failure = (await hasOpenDataToLose()) ? await pushEverything() : null;
+  // Only the others' may hold work while the open account has no database, or a support session only reads it.
+  const failure = mayWrite() && (await hasOpenDataToLose()) ? await pushEverything() : null;
   const isConfirmed = failure
     ? await decideAfterFailedPush(site, failure.error, heldList, mode, options)
     : !heldList || (await confirmSignOutWithParkedChanges(heldList));
@@ -66,7 +67,7 @@ export async function guardTeardownPush(
 }
 
 async function refuseWithoutConnection(site: string, heldList: string, mode: LeavingMode): Promise<void> {
-  const pending = await syncService.getPendingChangeCount();
+  const pending = mayWrite() ? await syncService.getPendingChangeCount() : 0;
   if (pending === null) {
     log.note(`${site}: pending-change count unavailable — deferring to the pre-logout push`);
   }

@@ -67,10 +67,9 @@ export function logout(options: LogoutOptions = {}): Promise<boolean> {
 /** The busy hold keeps an unattended update from interrupting the deletion once it has begun. */
 const signOut = withLazyBusyHold(async (begin, options: LogoutOptions): Promise<boolean> => {
   const { getState, setState } = accountParts.auth;
-  await endSupportSession();
-  const scope = await orShow(collectSignOutScope());
   const parkedRead: ParkedRead = new Map();
-  if (!options.keepUnprovenData && !(await orShow(mayLeave(scope, parkedRead, options)))) {
+  const scope = await orShow(askAndPush(options, parkedRead));
+  if (!scope) {
     if (getState().isAuthenticated) setState({ error: null });
     return false;
   }
@@ -88,9 +87,20 @@ const signOut = withLazyBusyHold(async (begin, options: LogoutOptions): Promise<
   return true;
 });
 
+/** Null when the user stopped it: then a support session goes on, too. */
+async function askAndPush(options: LogoutOptions, parkedRead: ParkedRead): Promise<SignOutScope | null> {
+  const scope = await collectSignOutScope();
+  if (!(await mayLeave(scope, parkedRead, options))) return null;
+  if (!supportSessionId()) return scope;
+  await endSupportSession();
+  const ownScope = await collectSignOutScope();
+  // The engineer had opened no customer's account: of their own nothing could be sent during the session.
+  const isOwnOpen = databaseService.isReady();
+  return !isOwnOpen || (await mayLeave({ parked: [] }, parkedRead, options)) ? ownScope : null;
+}
+
 /** Its marks on the device would have the next start put the engineer's account in the place of the next person's. */
 async function endSupportSession(): Promise<void> {
-  if (!supportSessionId()) return;
   try {
     await accountParts.endSupportSession();
   } catch (error) {
@@ -155,11 +165,12 @@ async function orShow<T>(step: Promise<T>): Promise<T> {
   }
 }
 
-function mayLeave(
-  { parked }: SignOutScope,
+async function mayLeave(
+  { parked }: Pick<SignOutScope, 'parked'>,
   parkedRead: ParkedRead,
-  { refuseDiscard }: LogoutOptions,
+  { keepUnprovenData, refuseDiscard }: LogoutOptions,
 ): Promise<boolean> {
+  if (keepUnprovenData) return true;
   return guardTeardownPush('logout', parked, 'signOut', {
     parkedRead,
     refuseDiscard,
