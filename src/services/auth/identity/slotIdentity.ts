@@ -104,5 +104,5 @@ export function recentForeignSlot(accountKey: AccountKey): ForeignSlot | null {
 
 /** Normalised; null when nobody holds the slot. */
 export async function slotHolderEmail(): Promise<string | null> {
-  return normalizeEmail((await auth0Service.getSessionCredentials())?.email) || null;
+  return normalizeEmail(await auth0Service.getHolderEmail()) || null;
 }

@@ -97,6 +97,16 @@ describe('a refresh that fails', () => {
   });
 });
 
+it('still tells whose session it is when a day without a connection has used up its token', async () => {
+  const { expiresAt = 0 } = await auth0Service.login();
+  server.control.addRule({ match: { path: '/oauth/token' }, do: { drop: 'before' } });
+  vi.useFakeTimers({ now: expiresAt * 1000 + 1, toFake: ['Date'] });
+  const { slotHolderEmail } = await import('../identity/slotIdentity');
+  const holder = await slotHolderEmail();
+  vi.useRealTimers();
+  expect(holder).toBe(CLINICIAN);
+});
+
 describe('a keystore that is away for a moment', () => {
   beforeEach(async () => {
     await auth0Service.login();

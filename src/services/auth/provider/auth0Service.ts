@@ -22,6 +22,7 @@ import { explainReauth } from './explainReauth';
 import { createClient, ProviderClients } from './ProviderClients';
 import {
   authorizationParams,
+  emailOfWaitingSession,
   explainSignInFailure,
   logOutLocally,
   obtainToken,
@@ -131,6 +132,13 @@ class Auth0Service {
       log.note('getSessionCredentials: could not read the current session', error);
       return null;
     }
+  }
+
+  /** Whose session is stored, also while no token of it can be had for want of a connection. Never rejects. */
+  async getHolderEmail(): Promise<string | null> {
+    const credentials = await this.getSessionCredentials();
+    if (credentials) return credentials.email ?? null;
+    return (await emailOfWaitingSession(() => this.clients.current()).catch(() => undefined)) ?? null;
   }
 
   /** Whether a session is stored that can go on without asking anybody. Never rejects. */

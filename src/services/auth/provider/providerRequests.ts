@@ -67,6 +67,13 @@ export async function obtainToken(client: Auth0Client, snapshot: ClearSnapshot, 
   }
 }
 
+/** Of a session whose token only waits for a connection to be renewed: one that the provider has refused is nobody's. */
+export async function emailOfWaitingSession(client: () => Promise<Auth0Client>): Promise<string | undefined> {
+  const token = await storedRefreshTokens();
+  if (!token || token === refused?.token) return undefined;
+  return (await (await client()).getIdTokenClaims())?.email;
+}
+
 export async function readCredentials(
   client: Auth0Client,
   snapshot: ClearSnapshot,
