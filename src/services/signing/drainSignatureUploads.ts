@@ -13,7 +13,10 @@ import { verifySlotForCycle } from '../auth/identity/cycleSubject';
 import { createDrain } from '../sync/createDrain';
 import { SignatureUploadError } from '../sync/push/signatures/SignatureUploadError';
 import { queueSessionNoteVersionFetch } from '../sync/push/signatures/sessionNoteVersionQueue';
-import { SIGNATURE_UPLOAD_RETRY_DELAYS_MS } from '../sync/push/signatures/signatureUploadDelays';
+import {
+  SIGNATURE_UPLOAD_RETRY_DELAYS_MS,
+  takeSignatureRetry,
+} from '../sync/push/signatures/signatureUploadDelays';
 import { flushSignatureDeliveryNotices } from './SignatureDeliveryNotices';
 import { SUPERVISING_BCBA_LIVE_SIGNATURE } from './signatureNames';
 import {
@@ -49,7 +52,7 @@ async function drainOnce(generation: number): Promise<void> {
   if (wakeTimer !== null) clearTimeout(wakeTimer);
   wakeTimer = null;
   const checkGeneration = makeConnectionGenerationGuard(generation);
-  const due = await listDueSignatureUploads();
+  const due = await listDueSignatureUploads(takeSignatureRetry());
   // To another person the server may deny that it knows the signature, which would give the drawing up for good.
   if (due.length > 0) await verifySlotForCycle(new AbortController().signal);
   for (const upload of due) {

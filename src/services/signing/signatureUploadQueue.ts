@@ -73,14 +73,14 @@ export function listQueuedSignatureUploads(): Promise<QueuedChange[]> {
  * The oldest first. A drawing waits until the server has recorded its signature. A time more than a day ahead comes from a
  * clock that was wrong then.
  */
-export function listDueSignatureUploads(): Promise<QueuedSignatureUpload[]> {
+export function listDueSignatureUploads(ignoresWaits = false): Promise<QueuedSignatureUpload[]> {
   const now = new Date();
   return databaseService.executeSql<QueuedSignatureUpload>(
     `SELECT attestationId, svg, attempts FROM signature_upload_queue
-     WHERE refusedAt IS NULL AND (nextAttemptAt IS NULL OR nextAttemptAt <= ? OR nextAttemptAt > ?) AND NOT EXISTS (
+     WHERE refusedAt IS NULL AND (? OR nextAttemptAt IS NULL OR nextAttemptAt <= ? OR nextAttemptAt > ?) AND NOT EXISTS (
        SELECT 1 FROM __pending_changes WHERE tableName = 'kvt_attestation' AND recordId = attestationId)
      ORDER BY createdAt`,
-    [now.toISOString(), addDays(now, 1).toISOString()],
+    [ignoresWaits, now.toISOString(), addDays(now, 1).toISOString()],
   );
 }
 

@@ -121,6 +121,17 @@ describe('a signature', () => {
     expect(await waiting()).toEqual([]);
   });
 
+  it('that waits for its next try is sent before a sign-out', async () => {
+    const id = await sign();
+    server.control.addRule({ match: { path: STORAGE }, times: 1, do: { status: 500 } });
+    await window.push();
+    await drain();
+    expect(delayOf((await waiting())[0])).toBe(30);
+    const { syncService } = await import('../sync/syncService');
+    await syncService.syncBeforeLogout();
+    expect(drawings()).toContain(`signatures/${id}.svg`);
+  });
+
   it('gets a second address when the first is refused, and is given up after that', async () => {
     const id = await sign();
     const refuseUploads = (times: number) =>

@@ -4,6 +4,7 @@
 import type { PendingChange } from '../../../../database/base/types';
 import { isParkedRetryWithheld } from '../../../../database/tables/syncedTables';
 import { forceNextSessionNoteVersionSend } from '../signatures/sendOwedSessionNoteVersions';
+import { retrySignatureUploadsNow } from '../signatures/signatureUploadDelays';
 import type { PushPlan } from './planPush';
 import { isParked } from './pushTables';
 
@@ -22,10 +23,11 @@ export interface PushLanes {
 
 let scheduledParkedRetryAt = 0;
 
-/** For a sync that the user asked for: parked changes and owed note versions don't wait for their time. */
+/** For a sync that the user asked for, and a sign-out: what was held back after a failure doesn't wait for its time. */
 export function retryHeldChangesNow(): void {
   scheduledParkedRetryAt = 0;
   forceNextSessionNoteVersionSend();
+  retrySignatureUploadsNow();
 }
 
 /** To be called when a push tries parked rows on schedule. */
