@@ -268,6 +268,13 @@ describe('the push before a sign-out', () => {
     expect(engine.startPush).toHaveBeenCalledOnce();
   });
 
+  it('has the queue to itself also when a sync was about to start', async () => {
+    void syncService.sync('any');
+    await syncService.syncBeforeLogout();
+    await vi.advanceTimersByTimeAsync(SECOND);
+    expect([engine.startPush.mock.calls.length, engine.runSyncCycle.mock.calls.length]).toEqual([1, 0]);
+  });
+
   it('fails when nobody can tell what is left', async () => {
     vi.mocked(databaseService.getPendingChangeCount).mockRejectedValue(new Error('no such database'));
     await expect(syncService.syncBeforeLogout()).rejects.toThrow('no such database');

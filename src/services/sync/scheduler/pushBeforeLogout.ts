@@ -30,6 +30,9 @@ export async function pushBeforeLogout(state: SchedulerState): Promise<void> {
     log.info('cancelling in-flight sync before logout…');
     cancelInFlightSync();
     await settleWithin(activeRun, CANCEL_WAIT_MS);
+  } else {
+    // One that still prepares finds that its turn is over.
+    state.lock.takeAway();
   }
   if (isE2eSyncDisabled()) {
     state.isPaused = true;
