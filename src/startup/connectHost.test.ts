@@ -62,7 +62,7 @@ test('reports a process that died, and saves the open database before the window
   expect(persist).toHaveBeenCalledOnce();
 });
 
-test('a closing window saves what is being typed into a field that saves when it is left', async () => {
+test('a closing window saves and sends what is being typed into a field that saves when it is left', async () => {
   const { databaseService } = await connect();
   const { runCarePlanCommand } = await import('../ground/platform/commandGate');
   vi.spyOn(databaseService, 'isReady').mockReturnValue(true);
@@ -70,10 +70,13 @@ test('a closing window saves what is being typed into a field that saves when it
   const done: string[] = [];
   vi.spyOn(databaseService, 'persistNow').mockImplementation(async () => done.push('persisted') > 0);
   const save = () => sleep(5).then(() => void done.push('typed text'));
+  const { syncService } = await import('../services/sync/syncService');
+  const send = () => sleep(5).then(() => void done.push('sent'));
+  vi.spyOn(syncService, 'sendGatheredChanges').mockImplementationOnce(send);
   vi.stubGlobal('document', { activeElement: { blur: () => void runCarePlanCommand(save) } });
   await host.flushBeforeQuit();
   vi.unstubAllGlobals();
-  expect(done).toEqual(['typed text', 'persisted']);
+  expect(done).toEqual(['typed text', 'persisted', 'sent']);
 });
 
 test('a closing window waits for running commands and for writes that wait their turn, but not for ever', async () => {

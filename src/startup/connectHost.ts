@@ -28,6 +28,7 @@ const TAGGED_AFTER_AN_ERROR: ReadonlySet<string> = new Set<DesktopUpdateEventNam
 
 /** Leaves the rest of the host's two seconds to the save itself. */
 const WRITES_WAIT_MS = 1_500;
+const PUSH_WAIT_MS = 1_000;
 
 const quitLog = logger.child('DesktopQuitFlush');
 let updateState: string | null = null;
@@ -90,9 +91,10 @@ async function flushDatabase(): Promise<void> {
     return;
   }
   await settleWithin(awaitWrites(), WRITES_WAIT_MS);
-  syncService.sendGatheredChanges();
+  const lastPush = syncService.sendGatheredChanges();
   if (await databaseService.persistNow()) quitLog.info('flushed the database for a pending close');
   else quitLog.warn('could not write the database before closing — see the persist failures above');
+  await settleWithin(lastPush, PUSH_WAIT_MS);
 }
 
 /** What was just recorded or saved may still be on its way to the database, behind a sync for instance. */

@@ -33,6 +33,37 @@ describe('switching', () => {
     expect(signIn.popups).toHaveLength(1);
   });
 
+  it.each(['while nothing else runs', 'in the middle of a sync'])(
+    'sends first what was changed just now, %s, and waits for no silent server',
+    async (moment) => {
+      const [north, south = ''] = await signInAs(TRAVELER);
+      await window.open(north);
+      await window.settle();
+      await window.syncService.sync();
+      await window.syncService.waitForSyncSettled();
+      const parkedCount = () => window.preferencesStorage.getString(`pending_at_park_${north}`);
+      if (moment === 'in the middle of a sync') {
+        server.control.clearRequests();
+        server.control.addRule({ match: { path: '/api/v1/pull*' }, do: { hold: true }, times: 1 });
+        void window.syncService.sync();
+        const isPulling = () => server.control.requests().some(({ path }) => path.startsWith('/api/v1/pull'));
+        await vi.waitUntil(isPulling, { timeout: 20_000 });
+      }
+      await queueChange();
+      window.syncService.pushAfterMutation();
+      await window.state().switchDiscoveredEnv(south);
+      expect([window.getAccountKey(), parkedCount()]).toEqual([south, '0']);
+      server.control.removeRule();
+
+      await window.state().switchDiscoveredEnv(north);
+      server.control.addRule({ match: { path: '/record/*', method: 'DELETE' }, do: { hold: true } });
+      await queueChange();
+      window.syncService.pushAfterMutation();
+      await window.state().switchDiscoveredEnv(south);
+      expect([window.getAccountKey(), parkedCount()]).toEqual([south, '1']);
+    },
+  );
+
   it('opens nobody the account of the person before because their own would not open', async () => {
     const [north] = await signInAs(CLINICIAN);
     await window.open(north);

@@ -56,8 +56,22 @@ export class SyncService {
     this.mutationPush.request(atOnce);
   }
 
-  /** Before the window closes: changes that wait for others to go with them go now. */
-  readonly sendGatheredChanges = (): void => this.mutationPush.sendGathered();
+  /** Before the window closes: changes that wait for others to go with them go now. Resolves once they have gone. */
+  readonly sendGatheredChanges = (): Promise<void> => this.mutationPush.sendGathered();
+
+  /** Before another account opens: what was changed just now goes first, unless that takes longer. A sync ends for it. */
+  async sendBeforeLeaving(limitMs: number): Promise<void> {
+    const send = async () => {
+      const { lock } = this.state;
+      await lock.preparation;
+      if (lock.activeRun && this.mutationPush.isOwed) {
+        cancelInFlightSync();
+        await lock.activeRun;
+      }
+      await this.sendGatheredChanges();
+    };
+    await settleWithin(send(), limitMs);
+  }
 
   /** Rejects while anything is left unsynced. No sync starts afterwards until `resume` or `reset`. */
   async syncBeforeLogout(): Promise<void> {
@@ -85,7 +99,7 @@ export class SyncService {
 
   /** A sync that runs goes on. */
   stopPeriodicSync(): void {
-    this.sendGatheredChanges();
+    void this.sendGatheredChanges();
     this.stopTimers();
   }
 

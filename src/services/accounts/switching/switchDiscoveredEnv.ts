@@ -16,6 +16,7 @@ import { loadAccountCredentials, stashAccountCredentials } from '../../auth/cred
 import { normalizeEmail } from '../../auth/identity/normalizeEmail';
 import { slotHolderEmail } from '../../auth/identity/slotIdentity';
 import { auth0Service } from '../../auth/provider/auth0Service';
+import { syncService } from '../../sync/syncService';
 import { withAccountLifecycle } from '../accountLifecycle';
 import { accountParts } from '../accountParts';
 import { accountKeyOfEntry, type DiscoveredAccount } from '../records/accountLists';
@@ -148,6 +149,8 @@ async function findUsableStash({ row, ownerEmail, stored }: Switch, owner: strin
 async function signInAndOpen(target: Switch, open: OpenAccount | null): Promise<void> {
   let hasSignedIn = false;
   let hasSelected = false;
+  // Afterwards nothing of the open account can be sent: its owner's session is gone from the slot.
+  void syncService.sendGatheredChanges();
   try {
     const credentials = await signInForSwitch(target);
     hasSignedIn = true;

@@ -23,6 +23,8 @@ const log = logger.child('SyncService');
 
 export class MutationPush {
   private isPushing = false;
+  /** Ends with the push that runs, and those that follow it at once. */
+  private running: Promise<void> = Promise.resolve();
   /** Asked for while a push or a sync runs. */
   private isAnotherWanted = false;
   /** Of the push that comes next by itself: a retry, or that of gathered changes. */
@@ -60,9 +62,15 @@ export class MutationPush {
     }
   }
 
-  /** Changes that wait for others wait no longer. */
-  sendGathered(): void {
+  /** Changes wait for the end of a sync, or have come during a push. */
+  get isOwed(): boolean {
+    return this.isAnotherWanted;
+  }
+
+  /** Changes that wait for others wait no longer. Resolves once no push runs. */
+  sendGathered(): Promise<void> {
     if (this.gatheringSince !== null) this.request(true);
+    return this.running;
   }
 
   /** After a sync, or one that could not run: makes up for the pushes that were asked for meanwhile. */
@@ -95,7 +103,7 @@ export class MutationPush {
 
   private pushOrFollowUp(): void {
     if (this.isPushing) this.isAnotherWanted = true;
-    else void this.push();
+    else this.running = this.push();
   }
 
   private async push(): Promise<void> {
@@ -109,10 +117,7 @@ export class MutationPush {
     const isComplete = engine !== null && (await pushQueue(engine.startPush));
     if (epoch !== this.epoch) return;
     this.isPushing = false;
-    if (this.isAnotherWanted && this.mayPush) {
-      void this.push();
-      return;
-    }
+    if (this.isAnotherWanted && this.mayPush) return this.push();
     if (isComplete) this.retriesMade = 0;
     else if (this.mayPush) this.scheduleRetry();
     const { feed, lock } = this.state;
