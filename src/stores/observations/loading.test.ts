@@ -409,6 +409,17 @@ describe('an open target', () => {
     expect(store().currentTarget).toMatchObject({ totalTrials: 1, correctTrials: 0, score: 0 });
   });
 
+  it('offers the shared prompt levels, whether they name no target or an empty one', async () => {
+    const offered = async () => {
+      await store().loadTargetsForSession(session.sessionId());
+      return row('mia-prompted').promptLevels?.map(({ name }) => name);
+    };
+    const levels = await offered();
+    expect(levels).not.toHaveLength(0);
+    await clinical.rows("UPDATE kvt_promptlevel SET kvt_target_id = '' WHERE kvt_target_id IS NULL");
+    expect(await offered()).toEqual(levels);
+  });
+
   it('shows the name and the score of a prompt level that was deleted since', async () => {
     const id = await open('mia-prompted');
     const { id: level = '', name = '' } =

@@ -76,11 +76,11 @@ async function readPromptWorkflow(targetIds: readonly string[]): Promise<PromptW
   const ids = idList(targetIds);
   const [levels, details, changes] = await Promise.all([
     databaseService.executeSql<LevelRow>(
-      `SELECT level.id, level.kvt_target_id AS targetId, level.kvt_name AS name,
+      `SELECT level.id, NULLIF(level.kvt_target_id, '') AS targetId, level.kvt_name AS name,
          level.kvt_description AS description, level.kvt_scoreascorrect AS scoresAsCorrect,
          level.kvt_sequence AS sequence
        FROM kvt_promptlevel level
-       WHERE (level.kvt_target_id IS NULL OR level.kvt_target_id ${IN_ID_LIST}) AND ${IS_LIVE_LEVEL}
+       WHERE (COALESCE(level.kvt_target_id, '') = '' OR level.kvt_target_id ${IN_ID_LIST}) AND ${IS_LIVE_LEVEL}
        ORDER BY level.kvt_sequence, level.id`,
       [ids],
     ),
