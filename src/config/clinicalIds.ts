@@ -59,6 +59,8 @@ export const OBSERVATION_CODE_IDS = {
   AbcObservation: '1a028d95-39f1-4c1d-a3fe-9087a9e99d4d',
 } as const;
 
+export type ObservationCodeId = (typeof OBSERVATION_CODE_IDS)[keyof typeof OBSERVATION_CODE_IDS];
+
 const { SessionNarrative: _note, AbcObservation: _abcObservation, ...dataPoints } = OBSERVATION_CODE_IDS;
 
 /** The observations that are a target's data points. */

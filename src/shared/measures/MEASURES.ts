@@ -58,7 +58,10 @@ export function measureKindOfForm(form: MeasureForm, settings: MeasureSettings):
 
 /** Of stored data, by the observation's code in lower case; null for an observation that holds no data of a target. */
 export function measureFormOfObservation(codeId: string): MeasureForm | null {
-  return MEASURE_ENTRIES.find(([, measure]) => measure.observationCodes.includes(codeId))?.[1].form ?? null;
+  return (
+    MEASURE_ENTRIES.find(([, measure]) => measure.observationCodes.some((id) => id === codeId))?.[1].form ??
+    null
+  );
 }
 
 /** For whoever knows the form alone. */

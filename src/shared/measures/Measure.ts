@@ -1,6 +1,7 @@
 // A measure is a way in which the data of a target are recorded. Everything that differs from one to the next is said in its
 // own file and listed in `MEASURES`: code elsewhere asks the measure, or decides by a kind that the compiler checks.
 
+import type { ObservationCodeId } from '../../config/clinicalIds';
 import type { OptionalRatePeriod } from '../targets/rates';
 import type { AnyDurationType } from '../time/durations';
 import type { EntryKind, EntryValues, StoredSum, StoredValues, TrialTotals } from './entries';
@@ -78,9 +79,9 @@ export interface Measure extends FormOfMeasure {
   /** Which of the kinds that share a stored code a target has. */
   isMeantBy(settings: MeasureSettings): boolean;
   /** The codes of observations that hold its data. */
-  readonly observationCodes: readonly string[];
+  readonly observationCodes: readonly ObservationCodeId[];
   /** The code of a new observation. Null when none can be stored: a setting is missing, or it holds no value. */
-  summaryCode(settings: MeasureSettings): string | null;
+  summaryCode(settings: MeasureSettings): ObservationCodeId | null;
 
   readonly entry: EntryKind;
   /** The number of entries is held against the target's minimum of trials. */

@@ -10,6 +10,19 @@ const MINUTE_MS = 60_000;
  */
 export type EntryKind = 'trial' | 'promptedTrial' | 'steps' | 'event' | 'episode' | 'period' | 'choices';
 
+const ARE_TRIALS: Readonly<Record<EntryKind, boolean>> = {
+  trial: true,
+  promptedTrial: true,
+  steps: false,
+  event: false,
+  episode: false,
+  period: false,
+  choices: false,
+};
+
+/** Each is right or wrong as a whole; the share of the right ones is the score. */
+export const isTrial = (entry: EntryKind): boolean => ARE_TRIALS[entry];
+
 export interface EntryValues {
   readonly isCorrect?: boolean;
   /** How many events; an entry that another program wrote may stand for several. */

@@ -11,6 +11,7 @@ import { meetsMinimumTrials } from '../../../services/observations/targetRules';
 import {
   type EntryKind,
   hasPositiveDuration,
+  isTrial,
   percentScore,
   rateScore,
 } from '../../../shared/measures/entries';
@@ -41,10 +42,7 @@ export interface EntryFigures {
 
 const log = logger.child('DataCollection');
 
-export function isPercentScored(detail: MeasureKind): boolean {
-  const { entry } = MEASURES[detail];
-  return entry === 'trial' || entry === 'promptedTrial';
-}
+export const isPercentScored = (detail: MeasureKind): boolean => isTrial(MEASURES[detail].entry);
 
 export function entryFigures(
   view: CollectionView,

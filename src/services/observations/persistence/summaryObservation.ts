@@ -4,7 +4,7 @@ import { OBSERVATION_CODE_IDS } from '../../../config/clinicalIds';
 import { isDatabaseGoneError } from '../../../database/base/openFailures';
 import { quoteIdentifier } from '../../../database/base/quoteIdentifier';
 import type { SqlRow } from '../../../database/base/types';
-import { hasServerEtag } from '../../../database/tables/pushColumns';
+import { hasServerEtag, OBSERVATION_RESULT_COLUMNS } from '../../../database/tables/pushColumns';
 import { combineGuids } from '../../../ground/ids/ids';
 import { isSqlTimeout } from '../../../ground/logger/failureShapes';
 import { logger } from '../../../ground/logger/logger';
@@ -143,13 +143,9 @@ export async function clearOrDeleteSummaryObservation(tx: QueuedWriter, summaryI
   await updateFields(tx, 'msemr_observation', summaryId, NO_VALUES);
 }
 
-export const NO_VALUES = {
-  msemr_valuerationumeratorvalue: null,
-  msemr_valueratiodenominatorvalue: null,
-  msemr_valuetypequantityvalue: null,
-  kvtemr_valueinteger: null,
-  msemr_valuecodeableconcept_id: null,
-} as const;
+export const NO_VALUES: Readonly<Record<string, null>> = Object.fromEntries(
+  [...OBSERVATION_RESULT_COLUMNS].map((column) => [column, null]),
+);
 
 /**
  * For a session that now takes place on another day: charts and reports show data on the day of their observation. One with

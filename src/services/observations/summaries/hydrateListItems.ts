@@ -7,7 +7,7 @@ import {
   taTrialTotals,
 } from '../../../queries/observations/sessionObservationTotals';
 import { EMPTY_TA_TOTALS, type TaTotals } from '../../../queries/observations/taskAnalysisTrials';
-import { percentScore, type TrialTotals } from '../../../shared/measures/entries';
+import { isTrial, percentScore, type TrialTotals } from '../../../shared/measures/entries';
 import { measureOf } from '../../../shared/measures/MEASURES';
 import { roundToTwoDecimals } from '../../../shared/targets/rates';
 import { averageDurationSeconds, formatDuration, isTotalDurationType } from '../../../shared/time/durations';
@@ -96,8 +96,7 @@ function componentSummary(
 ): Summary {
   const { entry } = measureOf(target);
   // Prompting may have begun or ended since some of the trials were recorded.
-  const isOfTrials = entry === 'trial' || entry === 'promptedTrial';
-  const correct = components.yes + (isOfTrials ? components.scoreCorrect : 0);
+  const correct = components.yes + (isTrial(entry) ? components.scoreCorrect : 0);
   const totals = combineWithSummaryTotals(entry, { total: components.total, correct }, entries);
   return {
     totalTrials: totals.total,

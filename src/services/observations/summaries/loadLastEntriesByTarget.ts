@@ -17,7 +17,7 @@ import {
   type TaTotals,
 } from '../../../queries/observations/taskAnalysisTrials';
 import { isCorrectTrialSql, isTrialSql } from '../../../queries/observations/trialSql';
-import type { EntryKind } from '../../../shared/measures/entries';
+import { type EntryKind, isTrial } from '../../../shared/measures/entries';
 import { sqlNormalizedDateTimeExpr } from '../../../shared/time/dates';
 import { taStepResultLabel } from '../taskAnalysisSteps';
 
@@ -64,7 +64,7 @@ export async function loadLastEntriesByTarget(
   const entries: EntriesByTarget = new Map();
   for (const [targetId, aggregate] of aggregates) entries.set(targetId, { ...aggregate, ...NO_LAST_ENTRIES });
   const hasSteps = listed.has('steps');
-  const hasTrials = listed.has('trial') || listed.has('promptedTrial');
+  const hasTrials = [...listed].some(isTrial);
   if (hasSteps) await readStepAnswers(sessionId, entries);
   try {
     if (listed.has('period')) await readRatePeriods(sessionId, entries);

@@ -1,7 +1,7 @@
 // Everything that a session holds for one target: its entries, and the summary that the list shows, to which data
 // without entries add.
 import { loadSessionObservationAggregates } from '../../../queries/observations/sessionObservationTotals';
-import { type EntryKind, percentScore } from '../../../shared/measures/entries';
+import { type EntryKind, isTrial, percentScore } from '../../../shared/measures/entries';
 import { measureOf } from '../../../shared/measures/MEASURES';
 import type { ObservationComponent } from '../scores';
 import type { SessionSummary, TargetListItem } from '../TargetListItem';
@@ -48,7 +48,6 @@ export async function loadRecordedTarget(sessionId: string, target: TargetListIt
   );
   const isConfirmedZero = components.length === 0 && (aggregate?.confirmedZeroCnt ?? 0) > 0;
   if (isConfirmedZero) return { components, summary: confirmedZeroSummary(target) };
-  const isRatio = entry === 'trial' || entry === 'promptedTrial';
   // Of trials on a paper sheet only the score is stored.
   const hasObservations = total > 0 || (aggregate?.quantitySum ?? 0) > 0;
   return {
@@ -57,7 +56,7 @@ export async function loadRecordedTarget(sessionId: string, target: TargetListIt
       ...ofComponents,
       totalTrials: total,
       correctTrials: correct,
-      ...(isRatio && { score: percentScore(correct, total) }),
+      ...(isTrial(entry) && { score: percentScore(correct, total) }),
       ...(ofComponents.score === null &&
         entry === 'period' &&
         aggregate && { score: summaryRate(aggregate) }),

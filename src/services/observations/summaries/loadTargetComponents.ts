@@ -4,6 +4,7 @@ import { IN_ID_LIST, idList } from '../../../database/base/idList';
 import { databaseService } from '../../../database/databaseService';
 import { getObservationsForTarget, type TargetDataPoint } from '../../../queries/observations/observations';
 import { idsEqual } from '../../../shared/ids/idsEqual';
+import { isTrial } from '../../../shared/measures/entries';
 import { MEASURES } from '../../../shared/measures/MEASURES';
 import type { Measure } from '../../../shared/measures/Measure';
 import { isTrueLike } from '../../../shared/text/lenientBoolean';
@@ -56,7 +57,7 @@ async function resolveDeletedPromptLevels(
 /** What sums up several trials, and a confirmed zero, are none. */
 function isDataPoint(row: TargetDataPoint, { entry }: Measure): boolean {
   if (isSummary(row) && row.msemr_valuetypequantityvalue === 0) return false;
-  if (entry === 'trial' || entry === 'promptedTrial') {
+  if (isTrial(entry)) {
     const hasAnswer = (row.msemr_valuerationumerator ?? row.kvt_componentresponse_id) !== null;
     if (isSummary(row) && !hasAnswer) return false;
     return Boolean(row.msemr_obscomponentcode_id) || (row.msemr_valueratiodenominator ?? 0) <= 1;
@@ -97,7 +98,7 @@ function isCorrect(
   { entry }: Measure,
   level: LevelScore | undefined,
 ): boolean | undefined {
-  if (entry !== 'trial' && entry !== 'promptedTrial') return undefined;
+  if (!isTrial(entry)) return undefined;
   // Prompting may have begun or ended since the trial was recorded.
   if (idsEqual(row.msemr_obscomponentcode_id, DTT_YES_ID) || row.msemr_valuerationumerator === 1) return true;
   // As it was scored: the level may count otherwise by now.

@@ -1,6 +1,6 @@
 // What a target shows of its entries in the session.
 
-import type { EntryKind } from '../../../shared/measures/entries';
+import { type EntryKind, isTrial } from '../../../shared/measures/entries';
 import { MEASURES } from '../../../shared/measures/MEASURES';
 import { formatDurationMs } from '../../../shared/time/durations';
 import {
@@ -25,11 +25,10 @@ export function totalsFromComponents(
   const { formOfMeasureDetail: detail, minTrials, ratePeriod } = target;
   const totalTrials = calculateTotalTrials(detail, components);
   const { entry } = MEASURES[detail];
-  const isRatio = entry === 'trial' || entry === 'promptedTrial';
   const lastResponse = lastResponseOf(entry, components);
   return {
     totalTrials,
-    correctTrials: isRatio ? components.filter(({ isCorrect }) => isCorrect === true).length : 0,
+    correctTrials: isTrial(entry) ? components.filter(({ isCorrect }) => isCorrect === true).length : 0,
     score: calculateSummaryScore(detail, components, ratePeriod),
     isMinimumTrialsMet: meetsMinimumTrials(minTrials, totalTrials),
     // Of other measures the row keeps what it shows.

@@ -1,6 +1,8 @@
 // How a target scored in each session, and in each entry made without one: the numbers that its phase rules count.
 import { DTT_NO_ID, DTT_YES_ID, OBSERVATION_CODE_IDS } from '../../../config/clinicalIds';
 import { idsEqual } from '../../../shared/ids/idsEqual';
+import { isTrial } from '../../../shared/measures/entries';
+import { MEASURES } from '../../../shared/measures/MEASURES';
 import {
   type CountedDataOptions,
   type CountedEntry,
@@ -25,6 +27,10 @@ interface TrialRow {
   readonly value: number | null;
 }
 
+const TRIAL_CODES = Object.values(MEASURES).flatMap(({ entry, observationCodes }) =>
+  isTrial(entry) ? observationCodes : [],
+);
+
 /** Oldest first. */
 export async function loadSessionScores(
   targetId: string,
@@ -34,7 +40,7 @@ export async function loadSessionScores(
   if (stepIds.length > 0) return loadTaskAnalysisChainScores(targetId, stepIds, options);
 
   const { entries, minimumTrials } = await readCountedData<TrialRow>(targetId, options, {
-    codes: [OBSERVATION_CODE_IDS.DTTGoal, OBSERVATION_CODE_IDS.Prompt],
+    codes: TRIAL_CODES,
     columns: `lower(obs.msemr_code_id) AS code, obs.kvt_performer_id AS performerId,
       obs.msemr_valuerationumeratorvalue AS numerator, obs.msemr_valueratiodenominatorvalue AS denominator,
       obs.msemr_valuetypequantityvalue AS quantity, oc.msemr_obscomponentcode_id AS answerId,

@@ -8,6 +8,7 @@ import { usePalette } from '../../../../components/hooks/usePalette';
 import { hasFinePointer } from '../../../../components/page/platformChecks';
 import { borderRadius, cardShadow, spacing, typography } from '../../../../ground/theme/themeTokens';
 import type { TargetListItem } from '../../../../services/observations/TargetListItem';
+import type { EntryKind } from '../../../../shared/measures/entries';
 import { measureOf } from '../../../../shared/measures/MEASURES';
 import { TargetCommentIndicator } from '../../../notes/targetHelp/TargetCommentIndicator';
 import type { TargetCommentMarks } from '../../../notes/targetHelp/targetCommentIndicatorState';
@@ -88,25 +89,18 @@ export const SessionTargetRow = memo(function SessionTargetRow(props: SessionTar
   );
 });
 
+const STARTED_BY_SWIPE: Readonly<Record<EntryKind, readonly (keyof TargetRowCallbacks)[]>> = {
+  event: ['onInlineCount', 'onSwipeFlagStart'],
+  trial: ['onSwipeFlagStart'],
+  episode: ['onDurationStart'],
+  period: ['onSwipeStart'],
+  promptedTrial: ['onSwipeStart'],
+  steps: ['onSwipeStart'],
+  choices: ['onSwipeStart'],
+};
+
 function startBySwipe({ target, ...callbacks }: SessionTargetRowProps): void {
-  const { id } = target;
-  switch (measureOf(target).entry) {
-    case 'event':
-      callbacks.onInlineCount?.(id);
-      callbacks.onSwipeFlagStart?.(id);
-      break;
-    case 'trial':
-      callbacks.onSwipeFlagStart?.(id);
-      break;
-    case 'episode':
-      callbacks.onDurationStart?.(id);
-      break;
-    case 'period':
-    case 'promptedTrial':
-    case 'steps':
-    case 'choices':
-      callbacks.onSwipeStart?.(id);
-  }
+  for (const name of STARTED_BY_SWIPE[measureOf(target).entry]) callbacks[name]?.(target.id);
 }
 
 type RowBodyProps = SessionTargetRowProps & { readonly state: TargetRowState };
