@@ -11,11 +11,14 @@ const { values } = parseArgs({
     seed: { type: 'string' },
     size: { type: 'string' },
     flags: { type: 'string' },
+    keep: { type: 'boolean' },
   },
 });
 
 /** The address in the application's settings, whatever port the server listens on: see VIMA_PRACTICE_PORT. */
 const PUBLIC_URL = 'https://localhost:8443';
+
+const KEPT_IN = '.cache/practice/world';
 
 const server = await startPracticeServer({
   publicUrl: PUBLIC_URL,
@@ -23,6 +26,7 @@ const server = await startPracticeServer({
   seed: values.seed as SeedName | undefined,
   size: values.size as SeedSize | undefined,
   flags: values.flags as FlagSetName | undefined,
+  keepIn: values.keep ? KEPT_IN : undefined,
 });
 console.log(`The practice server is ready at ${server.url}`);
 

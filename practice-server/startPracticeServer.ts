@@ -8,6 +8,7 @@ import settingsFile from '../settings.json';
 import { loadCertificate } from './certificate';
 import { createPracticeApp } from './createPracticeApp';
 import type { FlagSetName } from './flagSets';
+import { keepWorld } from './keepWorld';
 import { PracticeControl } from './PracticeControl';
 import { PracticeWorld, type WorldSettings } from './PracticeWorld';
 import type { SeedName, SeedSize } from './seed/loadSeed';
@@ -31,6 +32,8 @@ export interface PracticeServerOptions {
   flags?: FlagSetName;
   /** Where the certificate is kept. */
   certificateFolder?: string;
+  /** File that the rows come from and go to, so that the practice goes on after the next start; it begins anew without one. */
+  keepIn?: string;
   /** Values of the client's settings, when it does not run with those of a practice build. */
   settings?: WorldSettings;
 }
@@ -49,6 +52,7 @@ export async function startPracticeServer(options: PracticeServerOptions = {}): 
   trustCertificate(certificate.cert);
   const settings = options.settings ?? { ...settingsFile, ...practiceSettings };
   const world = new PracticeWorld({ signingKey: certificate.key, settings, seed, size });
+  const stopKeeping = options.keepIn ? keepWorld(world, options.keepIn) : null;
   const control = new PracticeControl(world);
   for (const { profile } of world.organisations) control.setFlags(profile.key, flags);
 
@@ -70,6 +74,7 @@ export async function startPracticeServer(options: PracticeServerOptions = {}): 
     },
     control,
     stop: async () => {
+      stopKeeping?.();
       world.delayedWork.cancel();
       world.rules.remove();
       server.closeAllConnections();

@@ -96,6 +96,16 @@ export function addSessions(seed: SeedBuilder, targets: TargetsByLearner): void 
   for (const plan of plans) addSession(seed, plan, targets[plan.learner] ?? []);
 }
 
+/** What a later day brings in a practice that goes on: its sessions lie between those that were planned before. */
+export function addLaterDay(seed: SeedBuilder): void {
+  const planned = { learner: 'mia', status: 'Scheduled', validation: 'Passed' };
+  for (const hour of [11, 15]) {
+    const start = seed.at(0, `${hour}:00`);
+    const end = seed.at(0, `${hour + 1}:00`);
+    addSession(seed, { row: `session-${start}`, start, end, ...planned }, []);
+  }
+}
+
 /** A session that runs now. A device takes it over as its own. */
 export function addRunningSession(seed: SeedBuilder): void {
   const start = seed.fromNow(-30);

@@ -22,6 +22,13 @@ export interface OrganisationProfile {
   environmentUrl: string;
 }
 
+/** What outlives the server where a practice goes on. */
+export interface KeptRecord {
+  tables: Map<string, Map<string, Row>>;
+  noteVersions: Map<string, number>;
+  lastVersion: number;
+}
+
 export type WireRow = Record<string, Value>;
 
 export class Organisation {
@@ -46,6 +53,20 @@ export class Organisation {
     this.noteVersions.clear();
     // Versions of an earlier run stay below those of this one.
     this.lastVersion = Math.max(this.lastVersion, Date.now());
+  }
+
+  kept(): KeptRecord {
+    const { tables, noteVersions, lastVersion } = this;
+    return { tables, noteVersions, lastVersion };
+  }
+
+  /** Rows that are new since stay. */
+  takeOver({ tables, noteVersions, lastVersion }: KeptRecord): void {
+    for (const [name, rows] of tables) {
+      for (const [id, row] of rows) this.tables.get(name)?.set(id, row);
+    }
+    for (const [id, version] of noteVersions) this.noteVersions.set(id, version);
+    this.lastVersion = Math.max(this.lastVersion, lastVersion);
   }
 
   rows(table: string): Map<string, Row> {
