@@ -5,15 +5,16 @@
 import { spawn } from 'node:child_process';
 import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { get } from 'node:https';
+import { createServer } from 'node:net';
 import { join, resolve } from 'node:path';
 import { hasDisplay, install } from './install.mjs';
 
 const root = resolve(import.meta.dirname, '..');
 process.chdir(root);
 
-const PRACTICE_PORT = process.env.VIMA_PRACTICE_PORT || '8443';
-const PRACTICE_HEALTH = `https://localhost:${PRACTICE_PORT}/practice/health`;
+const PRACTICE_PORT = Number(process.env.VIMA_PRACTICE_PORT) || 8443;
 const PRACTICE_START_TIMEOUT_MS = 60_000;
+const PRACTICE_CERTIFICATE = join('.cache', 'practice', 'cert.pem');
 const PICTURE = join('screenshots', 'start.png');
 const BUILD_RECORD = join('dist', 'build.json');
 const SOURCES = [
@@ -37,7 +38,7 @@ process.on('exit', () => {
   for (const helper of helpers) helper.kill();
 });
 const env = { ...process.env, VIMA_PREVIEW: '1' };
-if (usesPractice) await startPracticeServer();
+if (usesPractice) env.VIMA_PRACTICE_PORT = await startPracticeServer();
 if (!hasDisplay()) {
   env.DISPLAY = await startVirtualDisplay();
   env.VIMA_PICTURE = PICTURE;
@@ -81,27 +82,44 @@ async function run(script) {
   if (code !== 0) process.exit(code ?? 1);
 }
 
+/** Gives the port of the server: of one that runs already, as `npm run practice` starts it, or of one of its own. */
 async function startPracticeServer() {
-  if (await practiceServerAnswers()) return;
-  const server = spawn(process.execPath, ['scripts/practice.mjs', '--port', PRACTICE_PORT], {
+  if (await practiceServerAnswers(PRACTICE_PORT)) return PRACTICE_PORT;
+  const port = await freePort();
+  const args = ['scripts/practice.mjs', '--port', port, '--flags', 'all', '--keep'];
+  const server = spawn(process.execPath, args, {
     stdio: ['ignore', 'inherit', 'inherit'],
     // Outlives an interrupt from the terminal, so that the window can still finish with it.
     detached: true,
   });
   helpers.push(server);
-  for (const start = Date.now(); !(await practiceServerAnswers()); ) {
+  for (const start = Date.now(); !(await practiceServerAnswers(port)); ) {
     if (server.exitCode !== null || Date.now() - start > PRACTICE_START_TIMEOUT_MS) {
       console.error('The practice server did not start.');
       process.exit(1);
     }
     await new Promise((done) => setTimeout(done, 100));
   }
+  return port;
 }
 
-/** Only whether something answers: the server's certificate is its own. */
-function practiceServerAnswers() {
+/** The usual port, or any other one when a program has it that isn't the practice server of this folder. */
+async function freePort() {
+  const server = createServer();
+  const listen = (port) =>
+    new Promise((done, fail) => server.once('error', fail).listen(port, '127.0.0.1', done));
+  await listen(PRACTICE_PORT).catch(() => listen(0));
+  const { port } = server.address();
+  await new Promise((done) => server.close(done));
+  return port;
+}
+
+/** The window trusts the certificate of this folder alone. */
+function practiceServerAnswers(port) {
+  if (!existsSync(PRACTICE_CERTIFICATE)) return false;
+  const options = { ca: readFileSync(PRACTICE_CERTIFICATE), timeout: 2000 };
   return new Promise((done) => {
-    const request = get(PRACTICE_HEALTH, { rejectUnauthorized: false, timeout: 2000 }, (response) => {
+    const request = get(`https://localhost:${port}/practice/health`, options, (response) => {
       response.resume();
       done(response.statusCode === 200);
     });
