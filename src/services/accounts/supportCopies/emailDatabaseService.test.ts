@@ -78,3 +78,8 @@ it.each([
   }
   expect(await send({ reason: 'open-wrong-key' })).toMatchObject({ isSent: false, notSent: [reason] });
 });
+
+it('sends a copy that somebody asked for also when the stored sign-in has expired meanwhile', async () => {
+  await window.secureStorage.set('auth_token', token({ exp: Date.now() / 1000 - 1 }));
+  expect(await send({ reason: 'user-send', complete: true })).toMatchObject({ isSent: true, notSent: [] });
+});

@@ -11,6 +11,7 @@ import { logger } from '../../../ground/logger/logger';
 import { BREADCRUMB_ONLY, type LogContext } from '../../../ground/logger/logRecord';
 import { secureStorage } from '../../../ground/storage/secureStorage';
 import { listPendingChangeSummaries } from '../../../queries/pendingChangeReads';
+import { refreshAccessTokenOnce } from '../../api/refreshAccessTokenOnce';
 import { expiryClaimOf } from '../../auth/identity/tokenClaims';
 import { httpStatusOf, isNoResponseError } from '../../http/requestErrors';
 import {
@@ -96,7 +97,7 @@ class EmailDatabaseService {
         log.note('emailDatabase not sent: the stored sign-in has expired, so the server would refuse it');
         return notSent('expired-bearer');
       }
-      await sendCopyAndReport(sender, error, exceptions, options);
+      await sendCopyAndReport(await renewSession(sender), error, exceptions, options);
       return true;
     } catch (failure) {
       return notSent(reportNotSent(failure, quiet));
@@ -214,6 +215,13 @@ async function readSender(keyInfo: CopyKeyInfo | undefined): Promise<SenderIdent
     return { ...sender, keyState: "the account's current key", hasUsableKey: true };
   }
   return { ...sender, keyState: '(unknown)', hasUsableKey: false };
+}
+
+/** Nothing else may renew it: while a database can't be opened, nothing syncs. */
+async function renewSession(sender: SenderIdentity): Promise<SenderIdentity> {
+  if (!isExpired(sender.token)) return sender;
+  const token = await refreshAccessTokenOnce().catch(() => null);
+  return token ? { ...sender, token } : sender;
 }
 
 async function describePendingOperations({ queueSummary, bytes }: EmailDatabaseOptions): Promise<string[]> {
