@@ -29,6 +29,12 @@ describe('the profile fields of an agency', () => {
     ]);
   });
 
+  it('are the learner’s in whichever letters the server writes the id', async () => {
+    const fields = await titles();
+    await clinical.rows('UPDATE kvt_clientfieldvalue SET kvt_patient_id = upper(kvt_patient_id)');
+    expect(await titles()).toEqual(fields);
+  });
+
   it('tells an agency without fields from a learner without values', async () => {
     await clinical.rows('DELETE FROM kvt_clientfieldvalue');
     expect(await titles()).toEqual([]);

@@ -1,4 +1,5 @@
 // The profile fields that an agency configured for its learners, with the values of one learner.
+import { IN_ID_LIST, idInAnyCase } from '../../database/base/idList';
 import { databaseService } from '../../database/databaseService';
 
 /** Written by the server; other members may be there. */
@@ -51,10 +52,10 @@ export async function loadClientProfileFields(patientId: string): Promise<Client
      FROM kvt_clientfieldvalue value
      JOIN kvt_clientfielddefinition definition ON definition.id = value.kvt_definition_id
      JOIN kvt_clientfieldsection section ON section.id = definition.kvt_section_id
-     WHERE value.kvt_patient_id = ?
+     WHERE value.kvt_patient_id ${IN_ID_LIST}
      ORDER BY section.kvt_sortorder IS NULL, section.kvt_sortorder, section.id,
        definition.kvt_sortorder IS NULL, definition.kvt_sortorder, definition.kvt_name, definition.id`,
-    [patientId.toLowerCase()],
+    [idInAnyCase(patientId)],
   );
   const sections: (ClientProfileSection & { fields: ClientProfileFieldValue[] })[] = [];
   for (const { sectionId, sectionName, sectionKey, ...row } of rows) {

@@ -171,11 +171,17 @@ export const splitIds = (text: string | null | undefined): string[] =>
   (text ?? '').split(/[\s,;]+/).filter(Boolean);
 
 async function namesOf(conceptIds: readonly string[]): Promise<string[]> {
-  if (conceptIds.length === 0) return [];
+  const names = await readConceptNames(conceptIds);
+  return conceptIds.flatMap((id) => names.get(id.toLowerCase()) ?? []);
+}
+
+/** By the concept's id in lower case: servers and devices write ids differently. Those without a name are left out. */
+export async function readConceptNames(ids: readonly string[]): Promise<Map<string, string>> {
+  if (ids.length === 0) return new Map();
   const rows = await databaseService.executeSql<{ id: string; name: string | null }>(
-    `SELECT id, COALESCE(NULLIF(msemr_text, ''), msemr_name) AS name FROM msemr_codeableconcept WHERE id ${IN_ID_LIST}`,
-    [idList(conceptIds.map((id) => id.toLowerCase()))],
+    `SELECT lower(id) AS id, COALESCE(NULLIF(msemr_text, ''), msemr_name) AS name FROM msemr_codeableconcept
+     WHERE id ${IN_ID_LIST}`,
+    [idList(new Set(ids.flatMap((id) => [id.toLowerCase(), id.toUpperCase()])))],
   );
-  const names = new Map(rows.map(({ id, name }) => [id, name]));
-  return conceptIds.flatMap((id) => names.get(id.toLowerCase()) || []);
+  return new Map(rows.flatMap(({ id, name }) => (name ? [[id, name] as const] : [])));
 }

@@ -520,6 +520,11 @@ it('names techniques, and lists an unknown one by its id', async () => {
   await store().loadTargetsForSession(session.sessionId());
   expect(row('mia-count').interventionTechniques).toBe('Modeling, Reinforcement');
   await clinical.rows(
+    "UPDATE msemr_codeableconcept SET id = upper(id) WHERE COALESCE(msemr_text, msemr_name) IN ('Modeling', 'Reinforcement')",
+  );
+  await store().loadTargetsForSession(session.sessionId());
+  expect(row('mia-count').interventionTechniques).toBe('Modeling, Reinforcement');
+  await clinical.rows(
     "UPDATE kvtemr_goaltarget SET kvtemr_detailtext = 'unknown' WHERE lower(kvtemr_measure_id) = ?",
     INTERVENTION_MEASURE_CONCEPT_ID,
   );
