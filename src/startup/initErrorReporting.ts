@@ -1,19 +1,16 @@
-// Starts the error-reporting client with its filters, and gives it the first tags. Without a service address every
-// report stays on the device.
+// Starts the error-reporting client with its filters, and hands it what was reported before. Without a service address
+// every report stays on the device.
 import * as Sentry from '@sentry/browser';
-import { AppState, Platform } from 'react-native';
+import { AppState } from 'react-native';
 import { APP_VERSION, BUILD_NUMBER } from '../config/buildInfo';
 import { settings } from '../config/settings';
-import { environmentDisplayNameFor, getEnvironmentName } from '../ground/environment/environments';
-import { addLogSink, logger } from '../ground/logger/logger';
-import { refreshLongOperationTag } from '../ground/logger/longOperations';
-import { getRuntimePlatform } from '../ground/platform/getRuntimePlatform';
-import { errorReporter } from '../ground/reporting/errorReporter';
-import { errorReportingSink } from '../ground/reporting/errorReportingSink';
+import { logger } from '../ground/logger/logger';
 import { installFeedbackScreenshotGuard } from '../ground/reporting/installFeedbackScreenshotGuard';
 import { navigationIntegration } from '../ground/reporting/navigationIntegration';
+import { connectReportingClient } from '../ground/reporting/reportingClient';
 import { configureRequestTracing } from '../ground/reporting/requestTracing';
 import { scrubEventUrls } from '../ground/reporting/scrubUrls';
+import * as sentryClient from '../ground/reporting/sentryClient';
 import { tracesSampler } from '../ground/reporting/tracing';
 import { beforeBreadcrumb, beforeSend, beforeSendTransaction } from './filterEvents';
 import { beforeSendLog } from './filterLogs';
@@ -22,7 +19,6 @@ const MAX_OFFLINE_ITEMS = 60;
 const CONSOLE_LOG_INTEGRATION = 'ConsoleLogs';
 
 const log = logger.child('App');
-let flushesInBackground = false;
 
 export function initErrorReporting(): void {
   Sentry.init({
@@ -60,27 +56,14 @@ export function initErrorReporting(): void {
     beforeSendTransaction,
   });
   Sentry.getGlobalScope().addEventProcessor(scrubEventUrls);
-  addLogSink(errorReportingSink);
-  errorReporter.setSupportSession(null);
   const client = Sentry.getClient();
   if (client) installFeedbackScreenshotGuard(client);
   else log.warn('Sentry client unavailable; feedback screenshot guard not registered');
-  setFirstTags();
   flushInBackground();
-}
-
-function setFirstTags(): void {
-  errorReporter.regenerateAppSessionId();
-  errorReporter.setTag('app_platform', Platform.OS === 'web' ? 'desktop' : 'mobile');
-  errorReporter.setTag('app_type', getRuntimePlatform());
-  errorReporter.setScreen(null);
-  refreshLongOperationTag();
-  errorReporter.setOstrelEnvironment(environmentDisplayNameFor(getEnvironmentName()));
+  connectReportingClient(sentryClient);
 }
 
 function flushInBackground(): void {
-  if (flushesInBackground) return;
-  flushesInBackground = true;
   AppState.addEventListener('change', (state) => {
     if (state === 'background') Promise.resolve(Sentry.flush()).catch(() => {});
   });

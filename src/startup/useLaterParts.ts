@@ -1,5 +1,6 @@
 // What the first screen doesn't need is fetched once that screen stands, while somebody signs in or types a PIN.
 import { useEffect } from 'react';
+import { loadReportingClient } from '../ground/reporting/reportingClient';
 import { useAuthStore } from '../stores/auth/useAuthStore';
 import { loadClinicalServices } from './connectParts';
 
@@ -12,7 +13,8 @@ export function useLaterParts(): void {
   }, [isStarting]);
 }
 
-function fetchLaterParts(): void {
-  // The first call tries again, and tells.
-  loadClinicalServices().catch(() => undefined);
+/** What can't be fetched now is fetched by its first call, which tells. */
+async function fetchLaterParts(): Promise<void> {
+  await loadReportingClient().catch(() => undefined);
+  await loadClinicalServices().catch(() => undefined);
 }

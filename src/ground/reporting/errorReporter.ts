@@ -1,8 +1,9 @@
 // The one way to the error-reporting service: who and where the user is, breadcrumbs, events and structured log lines.
 // Without a configured service nothing is sent and every call is harmless.
-import * as Sentry from '@sentry/browser';
+import type { Breadcrumb, SeverityLevel } from '@sentry/browser';
 import { generateId } from '../ids/ids';
 import type { LogLevel } from '../logger/logRecord';
+import { report, reportEvent } from './reportingClient';
 import { scrubText, scrubValue } from './scrubValue';
 import { guardTagValue, ID_TAG_PATTERN, SCREEN_TAG_PATTERN } from './tagValues';
 
@@ -55,12 +56,12 @@ class ErrorReporter {
     if (userId && knownEmail) this.lastEmailForUserId.set(userId, knownEmail);
     const user = { ...(userId && { id: userId }), ...(knownEmail && { email: knownEmail }) };
     this.ordinaryUser = userId || knownEmail ? user : null;
-    Sentry.setUser(this.ordinaryUser);
+    publishUser(this.ordinaryUser);
   }
 
   clearUser(): void {
     this.ordinaryUser = null;
-    Sentry.setUser(null);
+    publishUser(null);
   }
 
   hasUser(): boolean {
@@ -83,9 +84,9 @@ class ErrorReporter {
     this.supportSession = info;
     setTagAndAttribute('support_session', String(info !== null));
     setTagAndAttribute('support_session_id', supportSessionTag(info));
-    Sentry.setTag('support_target_user_id', UNKNOWN);
+    this.setTag('support_target_user_id', UNKNOWN);
     this.publishSupportContext(info?.targetEmail);
-    Sentry.setUser(info ? engineerUser(info) : this.ordinaryUser);
+    publishUser(info ? engineerUser(info) : this.ordinaryUser);
   }
 
   /** Also while a session is being started. */
@@ -100,67 +101,65 @@ class ErrorReporter {
 
   applySupportTarget(userId?: string | null, email?: string | null): void {
     if (!this.supportSession) return;
-    Sentry.setUser(engineerUser(this.supportSession));
-    Sentry.setTag('support_target_user_id', guardTagValue(userId, ID_TAG_PATTERN) ?? UNKNOWN);
+    publishUser(engineerUser(this.supportSession));
+    this.setTag('support_target_user_id', guardTagValue(userId, ID_TAG_PATTERN) ?? UNKNOWN);
     this.publishSupportContext(email || this.supportSession.targetEmail);
   }
 
   private publishSupportContext(targetEmail: string | null | undefined): void {
     const session = this.supportSession;
-    Sentry.setContext(
-      'support_session',
-      session && {
-        session_id: session.sessionId || 'starting',
-        engineer_email: session.engineerEmail || UNKNOWN,
-        target_email: targetEmail || UNKNOWN,
-      },
-    );
+    const context = session && {
+      session_id: session.sessionId || 'starting',
+      engineer_email: session.engineerEmail || UNKNOWN,
+      target_email: targetEmail || UNKNOWN,
+    };
+    report((client) => client.setContext('support_session', context));
   }
 
   // --- Events, breadcrumbs and log lines ------------------------------------------------------------
 
   captureException(error: unknown, extras?: Fields, fingerprint?: string[], tags?: Tags): void {
-    Sentry.captureException(error, { extra: extras, fingerprint, tags });
+    reportEvent((client) => client.captureException(error, { extra: extras, fingerprint, tags }));
   }
 
   captureMessage(
     message: string,
-    level: Sentry.SeverityLevel = 'info',
+    level: SeverityLevel = 'info',
     extras?: Fields,
     fingerprint?: string[],
     tags?: Tags,
   ): void {
-    Sentry.captureMessage(message, { level, extra: extras, fingerprint, tags });
+    reportEvent((client) => client.captureMessage(message, { level, extra: extras, fingerprint, tags }));
   }
 
   addLogBreadcrumb(message: string, data?: Fields): void {
-    Sentry.addBreadcrumb({ category: 'log', level: 'warning', message, data });
+    addBreadcrumb({ category: 'log', level: 'warning', message, data });
   }
 
   addScreenBreadcrumb(screen: string): void {
-    Sentry.addBreadcrumb({ category: 'navigation', level: 'info', message: `Viewed: ${screen}` });
+    addBreadcrumb({ category: 'navigation', level: 'info', message: `Viewed: ${screen}` });
   }
 
   addActionBreadcrumb(action: string, data?: Fields): void {
-    Sentry.addBreadcrumb({ category: 'user', level: 'info', message: action, data });
+    addBreadcrumb({ category: 'user', level: 'info', message: action, data });
   }
 
   /** Unlike events, lines pass no filter for addresses on their way out. */
   captureLog(level: LogLevel, message: string, attributes?: Fields): void {
-    if (!Sentry.isInitialized()) return;
-    Sentry.logger[level](scrubText(message), scrubValue(attributes));
+    const [line, fields] = [scrubText(message), scrubValue(attributes)];
+    report((client) => client.logger[level](line, fields));
   }
 
   // --- Tags -----------------------------------------------------------------------------------------
 
   setTag(key: string, value: string): void {
-    Sentry.setTag(key, value);
+    report((client) => client.setTag(key, value));
   }
 
   clearOrganization(): void {
     this.organization = NO_ORGANIZATION;
-    Sentry.setTag('organization', NO_ORGANIZATION);
-    Sentry.getIsolationScope().removeAttribute('organization');
+    this.setTag('organization', NO_ORGANIZATION);
+    report((client) => client.getIsolationScope().removeAttribute('organization'));
   }
 
   /** An empty name never blanks a known one. */
@@ -202,8 +201,19 @@ function supportSessionTag(info: SupportSessionInfo | null): string {
 
 /** Tags ride on every event, attributes on every structured log line. */
 function setTagAndAttribute(name: string, value: string): void {
-  Sentry.setTag(name, value);
-  Sentry.setAttribute(name, value);
+  report((client) => {
+    client.setTag(name, value);
+    client.setAttribute(name, value);
+  });
+}
+
+function publishUser(user: ReportedUser | null): void {
+  report((client) => client.setUser(user));
+}
+
+function addBreadcrumb(breadcrumb: Breadcrumb): void {
+  const timestamp = Date.now() / 1000;
+  report((client) => client.addBreadcrumb({ timestamp, ...breadcrumb }));
 }
 
 export const errorReporter = new ErrorReporter();

@@ -1,9 +1,9 @@
 // Turns a failure to draw anything below it into a screen that can be left again, and reports it once.
-import * as Sentry from '@sentry/browser';
 import { Component, type ErrorInfo, type ReactNode } from 'react';
 import { ScrollView, StyleSheet, Text } from 'react-native';
 import { Touchable } from '../../components/buttons/Touchable';
 import { errorMessage } from '../../ground/logger/errorMessage';
+import { errorReporter } from '../../ground/reporting/errorReporter';
 import { borderRadius, lightTheme, spacing, typography } from '../../ground/theme/themeTokens';
 
 interface BoundaryState {
@@ -23,12 +23,10 @@ export class RootErrorBoundary extends Component<{ readonly children?: ReactNode
 
   override componentDidCatch(error: unknown, { componentStack }: ErrorInfo): void {
     this.setState({ componentStack: componentStack ?? '' });
-    Sentry.withScope((scope) => {
-      scope.setExtra('componentStack', componentStack ?? '');
-      scope.setTag('errorBoundary', 'RootErrorBoundary');
-      if (error instanceof Error) Sentry.captureException(error);
-      else Sentry.captureMessage(String(error), 'fatal');
-    });
+    const extras = { componentStack: componentStack ?? '' };
+    const tags = { errorBoundary: 'RootErrorBoundary' };
+    if (error instanceof Error) errorReporter.captureException(error, extras, undefined, tags);
+    else errorReporter.captureMessage(String(error), 'fatal', extras, undefined, tags);
   }
 
   override render(): ReactNode {
