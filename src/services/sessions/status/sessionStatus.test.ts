@@ -89,7 +89,9 @@ describe('the shown status', () => {
   });
 
   it('is explained in sentences', () => {
-    expect(statusReasonText('canceled', 'StudentAbsence')).toBe('This session was canceled: Learner absence');
+    for (const reason of ['StudentAbsence', '117540001']) {
+      expect(statusReasonText('canceled', reason)).toBe('This session was canceled: Learner absence');
+    }
     expect(statusReasonText('incomplete', null, null, 'because …')).toBe(
       'This session is incomplete because …',
     );

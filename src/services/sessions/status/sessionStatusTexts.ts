@@ -1,7 +1,8 @@
 // Why a session stands where it stands, in words for the clinician.
 
+import { CANCELLATION_REASON_CODES } from '../../../config/optionSets';
 import type { SessionStatus } from '../../../shared/sessions/sessionStatusTypes';
-import { parseValidationStatus, type StoredOption } from '../../../shared/text/optionLabels';
+import { optionLabel, parseValidationStatus, type StoredOption } from '../../../shared/text/optionLabels';
 
 const ASSISTANCE_SENTENCE =
   'Please update the session or reach out to your organization for assistance resolving this issue.';
@@ -53,9 +54,8 @@ export const CANCELLATION_REASON_LABELS: Readonly<Record<string, string>> = {
 
 export function cancellationReasonLabel(reason: string | null | undefined): string {
   if (!reason) return '';
-  return Object.hasOwn(CANCELLATION_REASON_LABELS, reason)
-    ? (CANCELLATION_REASON_LABELS[reason] ?? reason)
-    : reason;
+  const name = optionLabel(reason, CANCELLATION_REASON_CODES) ?? reason;
+  return Object.hasOwn(CANCELLATION_REASON_LABELS, name) ? (CANCELLATION_REASON_LABELS[name] ?? name) : name;
 }
 
 export function statusReasonText(
