@@ -137,10 +137,7 @@ it.each([
     await window.state().switchDiscoveredEnv(others[index] ?? '');
     expect(window.state().error).toContain("We couldn't finish setting up this environment.");
 
-    if (!window.state().isAuthenticated) {
-      await window.open(own);
-      expect(window.state().envManagerMode).toBeNull();
-    }
+    expect(window.state()).toMatchObject({ isAuthenticated: true, userEmail: CLINICIAN });
     expect(window.getAccountKey()).toBe(own);
     expect(await window.secureStorage.get('user_email')).toBe(CLINICIAN);
     // Every request carries it, and nobody signs in again because a colleague's account did not open.
