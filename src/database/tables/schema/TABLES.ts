@@ -1,6 +1,6 @@
 // Every table of the server that this database keeps. The lists of tables and columns elsewhere are read off here.
 // A new table is described in the file of its subject, a new column is a line in its table: both with the number of their
-// migration as `since`, and that entry in `MIGRATIONS`.
+// migration as `since`, and that entry in `MIGRATIONS`, which also has the table pulled again.
 // The practice server is the other side and keeps a list of its own: `practice-server/store/tables.ts`.
 
 import type { SqlValue } from '../../base/types';

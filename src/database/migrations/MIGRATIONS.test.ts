@@ -1,0 +1,23 @@
+import { expect, it } from 'vitest';
+import { columnsOf, TABLES } from '../tables/schema/TABLES';
+import { MIGRATIONS } from './MIGRATIONS';
+
+/** Those that came with their table, in all tables. */
+const RELEASED_COLUMNS = 381;
+
+const columns = TABLES.flatMap((table) =>
+  columnsOf(table).map(([column, { since }]) => ({ table, column, since })),
+);
+
+it('brings every new column to the databases that are out there', () => {
+  // One more is a column without `since`, the number of its migration: only new databases would have it.
+  expect(columns.filter(({ since }) => since === undefined)).toHaveLength(RELEASED_COLUMNS);
+});
+
+it('fetches what a new column holds for the rows that are there already', () => {
+  const unfetched = columns.filter(({ table, since = 0 }) => {
+    const { repull, repullIfNotOwed } = MIGRATIONS.find(({ version }) => version === since) ?? {};
+    return table.pull && since > 60 && !(table.name in { ...repull, ...repullIfNotOwed });
+  });
+  expect(unfetched.map(({ table, column }) => `${table.name}.${column}`)).toEqual([]);
+});
