@@ -25,7 +25,14 @@ it('builds the database after a first sign-in, and locks the restored session be
   await state().initialize();
   expect(state()).toMatchObject({ isLoading: false, isAuthenticated: false, needsPinEntry: false });
 
+  const shownProgress: number[] = [];
+  const stopFollowing = window.auth.subscribe(({ syncProgressFraction }) => {
+    if (syncProgressFraction !== undefined) shownProgress.push(syncProgressFraction);
+  });
   await window.signInFirst('pin', PIN);
+  stopFollowing();
+  expect(shownProgress.at(-1)).toBe(1);
+  expect(shownProgress).toEqual(shownProgress.toSorted((first, second) => first - second));
   expect(state()).toMatchObject({ isAuthenticated: true, needsInitialSync: false, isPinEnabled: true });
   const learners = await window.count('contact');
   expect(learners).toBeGreaterThan(0);

@@ -90,7 +90,8 @@ async function build(selection: Selection): Promise<SelectedDatabase> {
     showRowProgress(selection, { phase: 'syncing', message, ...(fraction !== undefined && { fraction }) });
   };
   selection.assertNotWiped();
-  await initialSyncService.executeForEnv(env, onProgress, ownerEmail);
+  // It reports "ready" before the build begins: the bar would be full, and then start anew.
+  await initialSyncService.executeForEnv(env, undefined, ownerEmail);
   const isMissing = !(await isBuilt(selection));
   if (isMissing && !isClientInitialSyncEnabled()) return 'missing';
   if (isMissing) {
