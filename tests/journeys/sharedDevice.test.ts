@@ -1,4 +1,5 @@
 // Colleagues who share one computer: nobody gets past a lock, or into another person's learners, but by a sign-in.
+import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { choosePin, expectAccessible, leaveFor, type Person, signIn } from '../support/practiceUser';
 import type { DesktopApp } from '../support/window/desktopApp';
@@ -24,10 +25,16 @@ const isAtWork = async (person: Person) => {
 };
 
 /** The identity provider asks who is there, whatever led to it. */
-async function signInAfter(lead: () => Promise<unknown>, person: Person): Promise<void> {
+async function popupAfter(lead: () => Promise<unknown>): Promise<Page> {
   const [popup] = await Promise.all([app.browser.contexts()[0]?.waitForEvent('page'), lead()]);
-  await popup?.getByText('Choose who you are').waitFor();
-  await popup?.getByText(person).click();
+  if (!popup) throw new Error('The window has no pages');
+  await popup.getByText('Choose who you are').waitFor();
+  return popup;
+}
+
+async function signInAfter(lead: () => Promise<unknown>, person: Person): Promise<void> {
+  const popup = await popupAfter(lead);
+  await popup.getByText(person).click();
 }
 
 test('whoever leaves the lock during a switch signs in, also by "Create Account"', async () => {
@@ -77,17 +84,20 @@ test('of three colleagues on one device each opens their own learners, and nobod
   const outage = server.control.addRule({ match: { path: '/api/v1/pull*' }, do: { status: 503 } });
   await signInAfter(() => press(/^Switch to account traveler@.* North Practice/), 'Dana Fox');
   await page
-    .getByText(/^We couldn't finish setting up/)
+    .getByText(/^Couldn't switch to North Practice: We couldn't finish setting up/)
     .first()
     .waitFor();
   server.control.removeRule(outage);
   await app.screenshot('colleagues-after-failed-switch');
 
-  await press(/^Switch to account supervisor@/);
-  await page.getByText('Sign in needed').waitFor();
-  expect(await mainTabs().count()).toBe(0);
+  // Nobody but Ada has signed in: her colleague's account asks for their sign-in, and hers goes on with her own session.
+  const popup = await popupAfter(() => press(/^Switch to account supervisor@/));
+  await popup.close();
+  await page.getByTestId('env-picker-screen').waitFor();
   await expectAccessible(page);
-  await app.screenshot('colleague-asked-to-sign-in');
-  await press(/^Select account clinician@/);
+  await app.screenshot('colleague-did-not-sign-in');
+  await press('Back');
   await isAtWork('Ada Moss');
+  await press('Sync now');
+  await page.getByText('Sync completed.').waitFor();
 });
