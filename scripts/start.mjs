@@ -8,6 +8,7 @@ import { get } from 'node:https';
 import { createServer } from 'node:net';
 import { join, resolve } from 'node:path';
 import { hasDisplay, install } from './install.mjs';
+import { inTurn } from './inTurn.mjs';
 
 const root = resolve(import.meta.dirname, '..');
 process.chdir(root);
@@ -29,8 +30,10 @@ const SOURCES = [
   'scripts/build.mjs',
 ];
 
-await install();
-await buildWhatHasChanged();
+await inTurn(async () => {
+  await install();
+  await buildWhatHasChanged();
+});
 
 const usesPractice = !process.env.VIMA_SETTINGS;
 const helpers = [];

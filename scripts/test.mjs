@@ -5,6 +5,7 @@ import { mkdirSync, readFileSync, rmSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { install } from './install.mjs';
+import { inTurn } from './inTurn.mjs';
 
 const root = dirname(dirname(fileURLToPath(import.meta.url)));
 const reports = join(root, '.cache', 'reports');
@@ -71,7 +72,7 @@ if (only && only !== 'unit' && only !== 'journeys') {
   console.error(`There is no suite "${only}", only "unit" and "journeys".`);
   process.exit(1);
 }
-await install();
+await inTurn(install);
 mkdirSync(reports, { recursive: true });
 
 const results = [];
