@@ -140,7 +140,8 @@ const shownValue = (row: Readonly<Record<string, unknown>> | null, column: strin
   column === NOTE ? parseObservationNote(row?.kvtemr_valuetext).text : row?.[column];
 
 /** What the server was sent for a row, and what it answered. */
-function pushesOf(server: PracticeServer, id: string, column: string): string[] {
+/** What the devices sent of a row, for the report of a fault. */
+export function pushesOf(server: PracticeServer, id: string, column?: string): string[] {
   const name = column === NOTE ? 'kvtemr_valuetext' : column;
   return server.control
     .requests()
@@ -153,7 +154,8 @@ function pushesOf(server: PracticeServer, id: string, column: string): string[] 
       );
       const { base = null, ...line } = parseJsonFields(sent) ?? {};
       const row = (line.row ?? line) as Record<string, unknown>;
-      return `  ${time} ${method} ${path.split('/')[1]} base ${base}, ${name} ${row[name]} → ${status} ${answered?.slice(0, 200)}`;
+      const content = name ? `${name} ${row[name]}` : sent?.slice(0, 300);
+      return `  ${time} ${method} ${path.split('/')[1]} base ${base}, ${content} → ${status} ${answered?.slice(0, 200)}`;
     });
 }
 

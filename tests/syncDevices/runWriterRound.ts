@@ -1,8 +1,11 @@
 // A device calls every function that writes a synced table and sends what it wrote. Another one, which begins with what
 // the server has then, must hold the same rows, column by column.
+import { setTimeout } from 'node:timers/promises';
 import type { SqlRow } from '../../src/database/base/types';
+import { pushesOf } from './checkRound';
 import { compareDevices, isLeftOut } from './compareDevices';
 import { randomNumbers } from './randomNumbers';
+import { ORGANISATION } from './roundSubjects';
 import type { RoundOptions } from './runRandomRound';
 import { SyncDevice } from './SyncDevice';
 
@@ -11,6 +14,7 @@ const PASSES = 3;
 /** With other rows, while none of those that are picked fit. */
 const ATTEMPTS = 5;
 const LAST_PUSHES = 5;
+const LONGEST_DELAY_MS = 1_500;
 
 /** Gives the functions for which no row fitted in any pass. */
 export async function runWriterRound({
@@ -30,6 +34,12 @@ export async function runWriterRound({
   const calls: string[] = [];
   // What the server itself says of a session would differ, too.
   server.control.verdict('*', 'hold');
+  // Later calls change rows that are on the wire.
+  const sendSlowly = () => {
+    const path = random.pick(['/api/v1/push', `/record/${ORGANISATION}/tables/*`]);
+    server.control.addRule({ match: { path }, times: 1, do: { delayMs: random.below(LONGEST_DELAY_MS) } });
+    return writer.call('push');
+  };
   try {
     await writer.start();
     const names = await writer.call('writerNames');
@@ -39,6 +49,7 @@ export async function runWriterRound({
       while (left.length > 0) {
         const [name = ''] = left.splice(random.below(left.length), 1);
         calls.push(name);
+        if (random.chance(0.3)) await sendSlowly();
         for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
           if (!(await writer.call('write', { name, seed: random.below(2 ** 31) }))) continue;
           uncalled.delete(name);
@@ -50,6 +61,7 @@ export async function runWriterRound({
     let unsent = await queued(writer);
     // Another push may have some of them on the wire.
     for (let push = 0; push < LAST_PUSHES && unsent.length > 0; push++) {
+      if (push > 0) await setTimeout(LONGEST_DELAY_MS);
       await writer.call('sendAll');
       unsent = await queued(writer);
     }
@@ -57,7 +69,10 @@ export async function runWriterRound({
     const faults = [
       ...unsent.filter((row) => !isHeldBack(row)).map((row) => `not sent: ${Object.values(row).join(' ')}`),
       ...server.control.problems().map((problem) => `problem: ${JSON.stringify(problem)}`),
-      ...(await compareDevices(writer, reader, sendsByPlatform)),
+      ...(await compareDevices(writer, reader, sendsByPlatform)).flatMap((difference) => [
+        difference,
+        ...pushesOf(server, difference.split(/[/ ]/)[1] ?? ''),
+      ]),
     ];
     if (faults.length > 0) throw new Error(`${faults.length} fault(s)\n${faults.slice(0, 60).join('\n')}`);
     return [...uncalled];
@@ -67,6 +82,7 @@ export async function runWriterRound({
       cause: error,
     });
   } finally {
+    server.control.removeRule();
     await Promise.all([writer, reader].map((device) => device.dispose()));
   }
 }
