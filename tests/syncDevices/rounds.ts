@@ -6,6 +6,8 @@ import { buildDeviceProgram } from './SyncDevice';
 
 const ROUNDS = 10;
 const STEPS = 1_000;
+/** The writers call everything each time. */
+const ROUNDS_TO_A_WRITER_ROUND = 5;
 
 export async function runRounds(args: readonly string[]): Promise<boolean> {
   const [rounds = ROUNDS, steps = STEPS, firstSeed = Date.now() % 1_000_000] = args.map(Number);
@@ -21,8 +23,10 @@ export async function runRounds(args: readonly string[]): Promise<boolean> {
     try {
       const round = { seed, server, program: program.file, sendsByPlatform: flags === 'all' };
       const report = await runRandomRound({ ...round, steps });
-      server.control.reset({ flags });
-      await runWriterRound(round);
+      if (seed % ROUNDS_TO_A_WRITER_ROUND === 0) {
+        server.control.reset({ flags });
+        await runWriterRound(round);
+      }
       const seconds = Math.round((Date.now() - startedAt) / 1000);
       console.log(`seed ${seed} (${flags}): agreed after ${JSON.stringify(report)} in ${seconds} s`);
     } catch (error) {
