@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { tableNamed } from '../../../practice-server/store/tables';
 import { columnsOf, TABLES } from '../tables/schema/TABLES';
 import { MIGRATIONS } from './MIGRATIONS';
 
@@ -6,7 +7,7 @@ import { MIGRATIONS } from './MIGRATIONS';
 const RELEASED_COLUMNS = 381;
 
 const columns = TABLES.flatMap((table) =>
-  columnsOf(table).map(([column, { since }]) => ({ table, column, since })),
+  columnsOf(table).map(([column, rules]) => ({ table, column, name: `${table.name}.${column}`, ...rules })),
 );
 
 it('brings every new column to the databases that are out there', () => {
@@ -19,5 +20,17 @@ it('fetches what a new column holds for the rows that are there already', () => 
     const { repull, repullIfNotOwed } = MIGRATIONS.find(({ version }) => version === since) ?? {};
     return table.pull && since > 60 && !(table.name in { ...repull, ...repullIfNotOwed });
   });
-  expect(unfetched.map(({ table, column }) => `${table.name}.${column}`)).toEqual([]);
+  expect(unfetched.map(({ name }) => name)).toEqual([]);
+});
+
+it('has a practice server that keeps what is sent to it', () => {
+  const lost = columns.filter(
+    ({ table, column, type, sent }) =>
+      (table.pull || table.push) &&
+      sent !== 'never' &&
+      !type.includes('GENERATED') &&
+      !(column in { ...table.formerColumns }) &&
+      !tableNamed(table.name).columns.has(column.toLowerCase()),
+  );
+  expect(lost.map(({ name }) => name)).toEqual([]);
 });
