@@ -30,18 +30,26 @@ const SOURCES = [
   'scripts/build.mjs',
 ];
 
-await inTurn(async () => {
-  await install();
-  await buildWhatHasChanged();
-});
-
 const usesPractice = !process.env.VIMA_SETTINGS;
+const env = { ...process.env, VIMA_PREVIEW: '1' };
 const helpers = [];
 process.on('exit', () => {
   for (const helper of helpers) helper.kill();
 });
-const env = { ...process.env, VIMA_PREVIEW: '1' };
-if (usesPractice) env.VIMA_PRACTICE_PORT = await startPracticeServer();
+let host = null;
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) {
+  process.on(signal, () => {
+    if (!host) process.exit(1);
+    // The host saves first and then ends; this process only waits for it. An interrupt reaches it by itself.
+    if (signal !== 'SIGINT') host.kill(signal);
+  });
+}
+
+await inTurn(async () => {
+  await install();
+  await buildWhatHasChanged();
+  if (usesPractice) env.VIMA_PRACTICE_PORT = await startPracticeServer();
+});
 if (!hasDisplay()) {
   env.DISPLAY = await startVirtualDisplay();
   env.VIMA_PICTURE = PICTURE;
@@ -51,17 +59,11 @@ if (!hasDisplay()) {
 }
 
 const args = usesPractice ? ['--user-data-dir=.cache/practice/user-data'] : [];
-const host = spawn(process.execPath, ['dist/host/main.js', ...args, ...process.argv.slice(2)], {
+host = spawn(process.execPath, ['dist/host/main.js', ...args, ...process.argv.slice(2)], {
   stdio: 'inherit',
   env,
 });
 host.on('exit', (code) => process.exit(code ?? 1));
-// The host saves first and then ends; this process only waits for it.
-for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) {
-  process.on(signal, () => {
-    if (signal !== 'SIGINT') host.kill(signal);
-  });
-}
 
 async function buildWhatHasChanged() {
   const settings = process.env.VIMA_SETTINGS ?? null;
