@@ -9,6 +9,7 @@ import { CODE_SYSTEM_URLS } from '../../config/codeSystems';
 import { GOALTARGET_MEASURE_DURATION_TYPE, GOALTARGET_MEASURE_RATE_PERIOD } from '../../config/measures';
 import { LIFECYCLE_STATUS_OPTIONS, SERVICE_TYPE_CODES, SESSION_STATUS_CODES } from '../../config/optionSets';
 import { encounterNotCancelledSql } from '../../config/sessionCodes';
+import { inAnyCaseSql } from '../../database/base/idList';
 import { ENCOUNTER_FROM, HS_SVC_JOIN, PATIENT_JOINS } from '../../database/base/sessionSqlFragments';
 import type { SqlValue } from '../../database/base/types';
 import { databaseService } from '../../database/databaseService';
@@ -106,8 +107,7 @@ const GRAPHABLE_CODES_SQL = sqlLowerIn('o.msemr_code_id', [
 const IS_FINAL_SQL = hasObservationStatusSql('o', 'final');
 const LIVE_SESSION_OBSERVATION_SQL = `EXISTS (SELECT 1 FROM kvt_encounterassignment ea
   WHERE ea.id = o.kvt_encounterservice_id AND ${encounterNotCancelledSql('ea')})`;
-const PERFORMER_EXISTS_SQL =
-  'EXISTS (SELECT 1 FROM contact performer WHERE performer.id = o.kvt_performer_id)';
+const PERFORMER_EXISTS_SQL = `EXISTS (SELECT 1 FROM contact performer WHERE performer.id ${inAnyCaseSql('o.kvt_performer_id')})`;
 
 /** A session belongs to the day on which it starts. */
 export async function fetchActivityReportStats(scope: ActivityReportScope): Promise<ActivityReportStats> {

@@ -29,6 +29,7 @@ import {
   loadTargetHistoryItems,
   summarizeHistoryItems,
 } from '../targets/targetHistory';
+import { fetchActivityReportGoals } from './activityReport';
 import { excludeObservation, restoreObservation } from './excludeObservation';
 import {
   exclusionFilterAsOf,
@@ -307,6 +308,22 @@ describe('the history of a target', () => {
       hasActiveData: false,
       targetHasData: false,
     });
+  });
+
+  it('and its reports know who recorded, in whichever letters the sign-in writes the id', async () => {
+    const read = async () => {
+      const items = await loadTargetHistoryItems(clinical.id('mia-count'));
+      const scope = { learnerId: clinical.id('mia'), startDate: '2020-01-01', endDate: '2100-01-01' };
+      return {
+        people: items.map(({ performerName, performerTitle }) => [performerName, performerTitle]),
+        goals: await fetchActivityReportGoals(scope),
+      };
+    };
+    const before = await read();
+    expect(before.people).toContainEqual(['Ada Moss', 'RBT']);
+    await clinical.rows('UPDATE msemr_observation SET kvt_performer_id = upper(kvt_performer_id)');
+    await clinical.rows('UPDATE kvt_goallifecycleactivity SET kvt_changedby_id = upper(kvt_changedby_id)');
+    expect(await read()).toEqual(before);
   });
 
   it('names the step that a rule added or took back, in the order of the chain', async () => {

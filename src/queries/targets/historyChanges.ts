@@ -7,6 +7,7 @@ import {
   TA_STEP_ADD_CONCEPT_ID,
   TA_STEP_MOVE_BACK_CONCEPT_ID,
 } from '../../config/taskAnalysis';
+import { inAnyCaseSql } from '../../database/base/idList';
 import { databaseService } from '../../database/databaseService';
 import { idsEqual } from '../../shared/ids/idsEqual';
 import { GOAL_STATUS_OPTIONS, goalStatusFromLifecycle } from '../../shared/targets/goalStatus';
@@ -43,7 +44,7 @@ export async function readLifecycle(targetId: string, withInactive = false): Pro
        ${performerFields('gla.kvt_changedby_id')}
      FROM kvt_goallifecycleactivity gla JOIN msemr_goal g ON g.id = gla.kvt_goal_id
      LEFT JOIN kvt_phasechangecriteria rule ON rule.id = gla.kvt_phasechangecriteria_id
-     LEFT JOIN contact performer ON performer.id = gla.kvt_changedby_id
+     LEFT JOIN contact performer ON performer.id ${inAnyCaseSql('gla.kvt_changedby_id')}
      WHERE gla.kvt_goal_id = ? ${withInactive ? '' : `AND ${isActiveRecordSql('gla')}`}`,
     [targetId],
   );
@@ -97,7 +98,7 @@ export async function readPromptChanges(targetId: string): Promise<HistoryItem[]
        ${performerFields('change.kvt_changedby_id')}
      FROM kvt_promptlifecycleactivity change
      LEFT JOIN kvt_promptlevel level ON level.id = change.kvt_promptlevel_id
-     LEFT JOIN contact performer ON performer.id = change.kvt_changedby_id
+     LEFT JOIN contact performer ON performer.id ${inAnyCaseSql('change.kvt_changedby_id')}
      WHERE change.kvt_target_id = ? AND ${isActiveRecordSql('change')}`,
     [targetId],
   );

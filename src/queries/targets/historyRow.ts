@@ -9,7 +9,7 @@ export interface HistoryRow {
   performerTitle: string | null;
 }
 
-/** The title is what the person's roles are called. */
+/** Of the contact `performer`; the title is what the person's roles are called. */
 export const performerFields = (
   idColumn: string,
 ) => `${idColumn} AS performerId, performer.fullname AS performerName,
@@ -17,7 +17,7 @@ export const performerFields = (
    FROM msemr_practitionerrole role
    JOIN msemr_practitionerrolecode code ON code.msemr_practitionerrole_id = role.id
    JOIN msemr_codeableconcept title ON title.id = code.msemr_code_id
-   WHERE role.msemr_practitioner_id = ${idColumn}) AS performerTitle`;
+   WHERE role.msemr_practitioner_id = performer.id) AS performerTitle`;
 
 export function historyItem(row: HistoryRow, type: HistoryItemType): HistoryItem {
   const { id, date, performerId, performerName, performerTitle } = row;

@@ -1,7 +1,7 @@
 // The notes that technicians and BCBAs leave for each other on a target, and who has read them. Read marks travel in the
 // note itself, so that every device knows them; a note of a submitted session can't change, its mark stays here.
 import { OBSERVATION_CODE_IDS, TARGET_DATA_POINT_CODE_IDS } from '../../config/clinicalIds';
-import { IN_ID_LIST, idList } from '../../database/base/idList';
+import { IN_ID_LIST, idList, inAnyCaseSql } from '../../database/base/idList';
 import type { SqlValue } from '../../database/base/types';
 import { databaseService } from '../../database/databaseService';
 import {
@@ -250,7 +250,7 @@ async function readComments(
       `SELECT o.id AS observationId, o.kvt_target_id AS targetId, o.kvtemr_valuetext AS storedText,
          o.msemr_effectivetypedatetime AS date, o.kvt_performer_id AS performerId,
          performer.fullname AS performerName, ${IS_BCBA_NOTE_SQL} AS isBcbaNote
-       FROM msemr_observation o LEFT JOIN contact performer ON performer.id = o.kvt_performer_id
+       FROM msemr_observation o LEFT JOIN contact performer ON performer.id ${inAnyCaseSql('o.kvt_performer_id')}
        WHERE ${targets.sql} AND o.kvtemr_valuetext <> '' AND ${isActiveRecordSql('o')}
          AND ${sqlLowerIn('o.msemr_code_id', COMMENTED_CODE_IDS)}`,
       targets.params,

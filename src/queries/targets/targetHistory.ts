@@ -12,6 +12,7 @@ import {
 } from '../../config/clinicalIds';
 import { OBSERVATION_STATUS_CODES } from '../../config/optionSets';
 import { encounterNotCancelledSql } from '../../config/sessionCodes';
+import { inAnyCaseSql } from '../../database/base/idList';
 import type { SqlRunner } from '../../database/base/types';
 import { databaseService } from '../../database/databaseService';
 import { featureFlagService } from '../../ground/flags/featureFlagService';
@@ -163,7 +164,7 @@ async function readObservations(
        ${scoredQuantitySql('o')} AS quantity,
        (SELECT count(*) FROM msemr_observationcomponent c WHERE c.msemr_observation_id = o.id) AS components,
        ${performerFields('o.kvt_performer_id')}
-     FROM msemr_observation o LEFT JOIN contact performer ON performer.id = o.kvt_performer_id
+     FROM msemr_observation o LEFT JOIN contact performer ON performer.id ${inAnyCaseSql('o.kvt_performer_id')}
      WHERE o.kvt_target_id = ? AND ${isActiveRecordSql('o')} AND ${sqlLowerIn('o.msemr_code_id', codes)}
        ${activityReportScope ? reportScope : ''}`,
     [targetId],

@@ -1,6 +1,7 @@
 // Behaviours that an analyst has to review: ones with a new ABC objective, and dismissed ones on which somebody has
 // recorded again.
 import { RAW_LIFECYCLE_STATUS } from '../../config/clinicalIds';
+import { inAnyCaseSql } from '../../database/base/idList';
 import { databaseService } from '../../database/databaseService';
 import {
   CARE_TEAM_PARTICIPANT_ACTIVE_SQL,
@@ -55,8 +56,7 @@ const latestAbcObservation = (value: string): string =>
   `(SELECT ${value} ${OBSERVATIONS_FROM}
     ORDER BY ${OBSERVED_AT} DESC, o.msemr_effectivetypedatetime DESC, o.id DESC LIMIT 1)`;
 
-const PERFORMER_NAME =
-  '(SELECT performer.fullname FROM contact performer WHERE performer.id = o.kvt_performer_id)';
+const PERFORMER_NAME = `(SELECT performer.fullname FROM contact performer WHERE performer.id ${inAnyCaseSql('o.kvt_performer_id')})`;
 
 const ITEM_COLUMNS = `cp.id AS behaviorId, COALESCE(cp.msemr_title, '') AS behaviorName, g.id AS abcGoalId,
   (SELECT count(*) ${OBSERVATIONS_FROM}) AS observationCount,

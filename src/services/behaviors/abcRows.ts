@@ -1,6 +1,7 @@
 // Reads ABC observations row by row: one row for each chosen option, with everything that lists, reports and the entry
 // screen take from it.
 import { OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
+import { inAnyCaseSql } from '../../database/base/idList';
 import type { SqlValue } from '../../database/base/types';
 import { databaseService } from '../../database/databaseService';
 import { hasObservationStatusSql } from '../../queries/clinicalSql';
@@ -59,7 +60,7 @@ export async function readAbcRows(
        component.msemr_valuestring AS detail, cs.id AS sectionId, cs.kvtemr_url AS sectionUrl,
        ${sectionTitleSql('cs')} AS sectionTitle
      FROM msemr_observation o
-     LEFT JOIN contact performer ON performer.id = o.kvt_performer_id
+     LEFT JOIN contact performer ON performer.id ${inAnyCaseSql('o.kvt_performer_id')}
      LEFT JOIN msemr_observationcomponent component ON component.msemr_observation_id = o.id
      LEFT JOIN msemr_codeableconcept option ON option.id = component.msemr_obscomponentcode_id
      LEFT JOIN kvtemr_codesystemconcept csc ON csc.id = (

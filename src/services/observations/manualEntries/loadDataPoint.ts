@@ -1,6 +1,7 @@
 // One stored data point of a target, from a session or entered by hand, as its screen shows it.
 import { DTT_YES_ID } from '../../../config/clinicalIds';
 import { SESSION_STATUS_CODES } from '../../../config/optionSets';
+import { inAnyCaseSql } from '../../../database/base/idList';
 import type { SqlRow } from '../../../database/base/types';
 import { databaseService } from '../../../database/databaseService';
 import { isExcludedStatus } from '../../../queries/observations/exclusionStatus';
@@ -78,7 +79,7 @@ export async function loadDataPoint(
        ea.kvt_periodstart AS sessionStart, ea.kvt_periodend AS sessionEnd, ea.statuscode AS sessionStatus,
        ${recordedAtSql('o')} AS date, ${scoredQuantitySql('o')} AS quantity
      FROM msemr_observation o
-     LEFT JOIN contact performer ON performer.id = o.kvt_performer_id
+     LEFT JOIN contact performer ON performer.id ${inAnyCaseSql('o.kvt_performer_id')}
      LEFT JOIN kvt_encounterassignment ea ON ea.id = o.kvt_encounterservice_id
      WHERE o.id = ?`,
     [observationId],
