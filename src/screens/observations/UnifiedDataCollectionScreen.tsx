@@ -1,6 +1,7 @@
 // Records the data of one target of a session while it runs, shows what was recorded, and lets it be corrected afterwards.
 import { useNavigation, useRoute } from '@react-navigation/native';
 import type { StackNavigationProp, StackScreenProps } from '@react-navigation/stack';
+import { useEventCallback } from '../../components/hooks/useEventCallback';
 import type { ToastApi } from '../../components/toasts/toastContext';
 import { calculateSessionDurationMinutes } from '../../ground/dates/formatDates';
 import type { SessionsParams } from '../../routes/routes';
@@ -56,11 +57,12 @@ function TargetScreen({ showToastAfterLeaving }: UnifiedDataCollectionScreenProp
     navigation.setParams({ undoLastTaskAnalysisStep: false }),
   );
 
-  const { session } = collected;
+  const { session, displayStatus } = collected;
   const sessionMinutes = calculateSessionDurationMinutes(session?.startDate, session?.endDate);
   const isSplit = useObservationsPaneVisible(encounterAssignmentId);
-  const openSession = (endSessionOnOpen: boolean) =>
-    navigation.popTo('SessionDetails', { encounterAssignmentId, endSessionOnOpen }, { merge: true });
+  const openSession = useEventCallback((endSessionOnOpen: boolean) =>
+    navigation.popTo('SessionDetails', { encounterAssignmentId, endSessionOnOpen }, { merge: true }),
+  );
   return (
     <TargetStopwatchProvider view={view} targetId={targetId}>
       <SessionObservationsPane
@@ -79,7 +81,8 @@ function TargetScreen({ showToastAfterLeaving }: UnifiedDataCollectionScreenProp
         }
         sessionHeader={
           <SessionToolbar
-            collected={collected}
+            session={session}
+            displayStatus={displayStatus}
             canEnd={view.isInProgress && view.isSessionOwner && !isEditMode}
             onOpenSession={openSession}
           />

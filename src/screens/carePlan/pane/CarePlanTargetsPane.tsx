@@ -73,12 +73,12 @@ function PaneContent(
     searchTexts.set(patientId, text);
     setSearch(text);
   };
-  const toggleGroup = (groupId: string) => {
+  const toggleGroup = useEventCallback((groupId: string) => {
     const next = new Set(collapsed);
     if (!next.delete(groupId)) next.add(groupId);
     collapsedGroupIds.set(patientId, next);
     setCollapsed(next);
-  };
+  });
   const open = useEventCallback((row: CarePlanTargetRow) => {
     const shared = { canEditCarePlan, patientId };
     const id = targetIdOf(row);
@@ -94,11 +94,12 @@ function PaneContent(
     }
     return (
       <PaneSectionHeader
+        sectionId={item.id}
         title={item.label}
         inCapitals
         isExpanded={!collapsed.has(item.id)}
         isDisabled={isDisabled}
-        onToggle={() => toggleGroup(item.id)}
+        onToggle={toggleGroup}
       />
     );
   };

@@ -1,4 +1,5 @@
 // On the desktop, the head of the session above the list of its targets and the open one.
+import { memo } from 'react';
 import { Button } from '../../../components/buttons/Button';
 import { StatusChip } from '../../../components/display/StatusChip';
 import { DesktopPageToolbar } from '../../../components/headers/DesktopPageToolbar';
@@ -6,15 +7,14 @@ import { getSessionStatusColor, getSessionStatusLabel } from '../../../component
 import { isAwaitingValidation } from '../../../services/sessions/status/sessionStatusRules';
 import type { CollectedSession } from './useCollectedSession';
 
-export interface SessionToolbarProps {
-  readonly collected: CollectedSession;
+export interface SessionToolbarProps extends Pick<CollectedSession, 'session' | 'displayStatus'> {
   readonly canEnd: boolean;
   /** Goes back to the session; `endsSession` ends it there. */
   readonly onOpenSession: (endsSession: boolean) => void;
 }
 
-export function SessionToolbar({ collected, canEnd, onOpenSession }: SessionToolbarProps) {
-  const { session, displayStatus } = collected;
+export const SessionToolbar = memo(function SessionToolbar(props: SessionToolbarProps) {
+  const { session, displayStatus, canEnd, onOpenSession } = props;
   return (
     <DesktopPageToolbar
       title="Session Details"
@@ -40,4 +40,4 @@ export function SessionToolbar({ collected, canEnd, onOpenSession }: SessionTool
       }
     />
   );
-}
+});

@@ -1,3 +1,4 @@
+import { memo } from 'react';
 import { StyleSheet, Text } from 'react-native';
 import { Touchable } from '../../../components/buttons/Touchable';
 import { useHover } from '../../../components/hooks/useHover';
@@ -6,16 +7,17 @@ import { Icon } from '../../../components/icons/Icon';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
 
 export interface PaneSectionHeaderProps {
+  readonly sectionId: string;
   readonly title: string;
   readonly isExpanded: boolean;
   readonly isDisabled: boolean;
-  readonly onToggle: () => void;
+  readonly onToggle: (sectionId: string) => void;
   readonly inCapitals?: boolean;
 }
 
 /** Folds and unfolds a section of the pane. */
-export function PaneSectionHeader(props: PaneSectionHeaderProps) {
-  const { title, isExpanded, isDisabled, onToggle, inCapitals = false } = props;
+export const PaneSectionHeader = memo(function PaneSectionHeader(props: PaneSectionHeaderProps) {
+  const { sectionId, title, isExpanded, isDisabled, onToggle, inCapitals = false } = props;
   const palette = usePalette();
   const { isHovered, hoverProps } = useHover();
   return (
@@ -24,7 +26,7 @@ export function PaneSectionHeader(props: PaneSectionHeaderProps) {
       accessibilityLabel={`${title} section, ${isExpanded ? 'expanded' : 'collapsed'}`}
       accessibilityState={{ expanded: isExpanded, disabled: isDisabled }}
       disabled={isDisabled}
-      onPress={onToggle}
+      onPress={() => onToggle(sectionId)}
       {...hoverProps}
       style={[styles.header, isHovered && !isDisabled && { backgroundColor: palette.controlFill }]}
     >
@@ -37,7 +39,7 @@ export function PaneSectionHeader(props: PaneSectionHeaderProps) {
       <Icon name={isExpanded ? 'chevron-down' : 'chevron-forward'} size={14} color={palette.textTertiary} />
     </Touchable>
   );
-}
+});
 
 const styles = StyleSheet.create({
   header: {

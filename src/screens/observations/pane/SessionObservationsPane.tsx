@@ -75,12 +75,12 @@ function Pane(props: SessionObservationsPaneProps) {
   const [collapsed, setCollapsed] = useState(
     collapsedSections.get(encounterAssignmentId) ?? new Set<string>(),
   );
-  const toggle = (sectionId: string) => {
+  const toggle = useEventCallback((sectionId: string) => {
     const next = new Set(collapsed);
     if (!next.delete(sectionId)) next.add(sectionId);
     collapsedSections.set(encounterAssignmentId, next);
     setCollapsed(next);
-  };
+  });
   return (
     <View
       testID="session-observations-pane"
@@ -104,10 +104,11 @@ function Pane(props: SessionObservationsPaneProps) {
           return (
             <View key={section.id}>
               <PaneSectionHeader
+                sectionId={section.id}
                 title={section.title}
                 isExpanded={isExpanded}
                 isDisabled={isDisabled}
-                onToggle={() => toggle(section.id)}
+                onToggle={toggle}
               />
               {isExpanded ? <SectionItems {...props} section={section} marks={marks} /> : null}
             </View>
