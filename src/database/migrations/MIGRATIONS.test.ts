@@ -3,20 +3,23 @@ import { tableNamed } from '../../../practice-server/store/tables';
 import { columnsOf, TABLES } from '../tables/schema/TABLES';
 import { MIGRATIONS } from './MIGRATIONS';
 
-/** Those that came with their table, in all tables. */
-const RELEASED_COLUMNS = 381;
+/** Up to the version of that time, the columns that came with their table. */
+const RELEASED = { version: 67, columns: 381 };
 
 const columns = TABLES.flatMap((table) =>
   columnsOf(table).map(([column, rules]) => ({ table, column, name: `${table.name}.${column}`, ...rules })),
 );
 
 it('brings every new column to the databases that are out there', () => {
+  const released = columns.filter(
+    ({ table, since }) => since === undefined && (table.since ?? 0) <= RELEASED.version,
+  );
   // One more is a column without `since`, the number of its migration: only new databases would have it.
-  expect(columns.filter(({ since }) => since === undefined)).toHaveLength(RELEASED_COLUMNS);
+  expect(released).toHaveLength(RELEASED.columns);
 });
 
-it('fetches what a new column holds for the rows that are there already', () => {
-  const unfetched = columns.filter(({ table, since = 0 }) => {
+it('fetches the rows that the server had before a new column or table', () => {
+  const unfetched = columns.filter(({ table, since = table.since ?? 0 }) => {
     const { repull, repullIfNotOwed } = MIGRATIONS.find(({ version }) => version === since) ?? {};
     return table.pull && since > 60 && !(table.name in { ...repull, ...repullIfNotOwed });
   });
