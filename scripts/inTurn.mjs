@@ -8,20 +8,19 @@ import { connect, createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 
-const folder = createHash('sha1')
-  .update(resolve(import.meta.dirname, '..'))
-  .digest('hex')
-  .slice(0, 12);
-const TURN =
-  process.platform === 'win32' ? `\\\\.\\pipe\\vima-${folder}` : join(tmpdir(), `vima-${folder}.sock`);
+const place = `${resolve(import.meta.dirname, '..')} ${process.getuid?.()}`;
+const name = `vima-${createHash('sha1').update(place).digest('hex').slice(0, 12)}`;
+const TURN = process.platform === 'win32' ? `\\\\.\\pipe\\${name}` : join(tmpdir(), `${name}.sock`);
 
 export async function inTurn(work) {
   const waiting = new Set();
   const server = createServer((socket) => waiting.add(socket.on('error', () => {})));
-  for (let isFirst = true; !(await takes(server)); isFirst = false) {
-    if (isFirst) console.log('Another start installs or builds here; this one goes on after it …');
-    await turnOfAnother();
-  }
+  let isTold = false;
+  const tell = () => {
+    if (!isTold) console.log('Another start installs or builds here; this one goes on after it …');
+    isTold = true;
+  };
+  while (!(await takes(server))) await turnOfAnother(tell);
   try {
     await work();
   } finally {
@@ -42,9 +41,9 @@ async function takes(server) {
 }
 
 /** Until its process is through, or has ended. */
-function turnOfAnother() {
+function turnOfAnother(onWait) {
   return new Promise((done) => {
-    const socket = connect(TURN);
+    const socket = connect(TURN, onWait);
     socket.on('error', ({ code }) => {
       // Left over from a process that was killed.
       if (code === 'ECONNREFUSED') rmSync(TURN, { force: true });
