@@ -112,7 +112,7 @@ export function behaviorFomCodesSql(codeColumn: string): string {
   const forms = Object.values(FORMS).filter(isInUse);
   return sqlLowerIn(
     codeColumn,
-    forms.map(({ form }) => form),
+    forms.flatMap(({ storedCodes: [code] }) => code ?? []),
   );
 }
 

@@ -94,7 +94,9 @@ export const baseFormOfMeasure = (code: string): string => code.replace(/^SkillA
  */
 export function measureFormOfCode(code: string | null | undefined): MeasureForm | null {
   const base = baseFormOfMeasure(code ?? '').toLowerCase();
-  return Object.values(FORMS).find(({ form }) => form.toLowerCase() === base)?.form ?? null;
+  const isMeant = ({ form, storedCodes }: FormOfMeasure) =>
+    [form, ...storedCodes].some((known) => known.toLowerCase() === base);
+  return Object.values(FORMS).find(isMeant)?.form ?? null;
 }
 
 /** As `measureFormOfCode`. */

@@ -109,7 +109,9 @@ export function isBehaviorObjectiveConfigured(
     isSessionDuration: true,
     observationPeriod: canTakeRate({ observationPeriod, isSessionDuration }) ? true : null,
   };
-  const form = Object.values(FORMS).find((known) => known.form === fomCode.toLowerCase());
+  const form = Object.values(FORMS).find(
+    ({ storedCodes: [code] }) => code?.toLowerCase() === fomCode.toLowerCase(),
+  );
   return (form?.objective?.settings ?? ['consecutiveWeeks']).every((setting) => values[setting] != null);
 }
 
