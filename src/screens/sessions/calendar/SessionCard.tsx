@@ -117,7 +117,7 @@ const styles = StyleSheet.create({
   stripe: { alignSelf: 'stretch', width: 3 },
   icon: { width: 36, alignItems: 'center' },
   spinner: { transform: [{ scale: 0.8 }] },
-  times: { width: 76 },
+  times: { width: 84 },
   time: { fontSize: 13, lineHeight: 18 },
   start: { fontWeight: '600' },
   information: { flex: 1, minWidth: 0, paddingVertical: spacing.sm, paddingRight: spacing.smd },
