@@ -64,6 +64,15 @@ it('asks again after 10, 30, 60 and 60 seconds, and announces the way back once'
   expect(tracker.getIsOnline()).toBe(true);
 });
 
+it('announces the way back also when only the server was silent, as behind the sign-in page of a network', async () => {
+  network.isServerUp = false;
+  await vi.advanceTimersByTimeAsync(60 * SECOND);
+  expect([tracker.getIsOnline(), tracker.getIsReachable(), events]).toEqual([true, false, []]);
+  network.isServerUp = true;
+  await vi.advanceTimersByTimeAsync(60 * SECOND);
+  expect([tracker.getIsReachable(), events]).toEqual([true, ['reconnected']]);
+});
+
 it('drops an answer that is older than the next report', async () => {
   let failSlowly: (error: Error) => void = () => undefined;
   vi.stubGlobal('fetch', () => new Promise((_, reject) => (failSlowly = reject)));

@@ -17,7 +17,7 @@ export interface LinkFollower {
   isPaused(): boolean;
   /** The link is decided down; before this it may have been up. */
   onLinkDown(wasUp: boolean): void;
-  /** The link is back after it was decided down. */
+  /** The link is back after it was decided down, or the server answers again after a silence. */
   onReconnect(): void;
 }
 
@@ -266,5 +266,9 @@ export class ConnectivityTracker {
     if (isReachable === this.isServerReachable) return;
     this.isServerReachable = isReachable;
     this.reachabilityListeners.call(isReachable);
+    // Nothing could sync meanwhile. A link that was down, too, announces its own return.
+    if (!isReachable || !this.isLinkUp || this.wasOffline || !this.monitorSubscription) return;
+    log.info('the server answers again, triggering sync');
+    this.follower.onReconnect();
   }
 }
