@@ -5,7 +5,7 @@ import { LIFECYCLE_STATUS_OPTIONS } from '../../../config/optionSets';
 import { noteDelivery } from '../../../database/base/deliveryWatch';
 import { IN_ID_LIST, idInAnyCase } from '../../../database/base/idList';
 import { quoteIdentifier } from '../../../database/base/quoteIdentifier';
-import type { SqlRow, SqlTransaction, SqlValue } from '../../../database/base/types';
+import type { SqlRow, SqlRunner, SqlTransaction, SqlValue } from '../../../database/base/types';
 import { databaseService } from '../../../database/databaseService';
 import { parseDirtyFields } from '../../../database/queue/mergePendingChange';
 import { sqlNow } from '../../../queries/queuedWrites';
@@ -69,13 +69,24 @@ export async function isRecordedLocally({ id }: PendingPhaseChange): Promise<boo
   return (await readRow(HISTORY_TABLE, id)) !== undefined;
 }
 
+export async function isTargetHere(db: SqlRunner, { targetId }: PendingPhaseChange): Promise<boolean> {
+  const ids = idInAnyCase(targetId);
+  return (await db.executeSql(`SELECT 1 FROM ${TARGET_TABLE} WHERE id ${IN_ID_LIST}`, [ids])).length > 0;
+}
+
 /** Nothing is queued: the server holds both rows. */
 export async function writeAcceptedChange(
   tx: SqlTransaction,
-  { goal, history }: PendingPhaseChange,
+  change: PendingPhaseChange,
   goalAnswer: PushResult,
   historyAnswer: PushResult,
 ): Promise<void> {
+  const { goal, history } = change;
+  if (!(await isTargetHere(tx, change))) {
+    // It was deleted while the change was on the wire, and its deletion doesn't know of this activity.
+    await tx.enqueueChange(HISTORY_TABLE, history.id, 'delete');
+    return;
+  }
   noteDelivery(goal.t, goal.id);
   const now = sqlNow();
   const status = LIFECYCLE_STATUS_OPTIONS[Number(history.row.kvt_lifecyclestatus)] ?? null;

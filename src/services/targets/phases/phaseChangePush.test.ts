@@ -182,6 +182,33 @@ it('a change that a pull has brought already is not sent again', async () => {
   expect(server.control.requests()).toEqual([]);
 });
 
+it.each([
+  ['while its rules were evaluated', false],
+  ['while the change is on the wire', true],
+])('a target that is deleted %s stays deleted', async (_when, isOnWire) => {
+  const { deleteTarget } = await import('../../../queries/targets/targets');
+  const held = isOnWire ? await holdPush() : null;
+  await deleteTarget(phaseChange.targetId);
+  if (held) {
+    held.release();
+    await held.outcome;
+  } else {
+    await window.push();
+    await push.applyPhaseChange(phaseChange);
+  }
+  await window.push();
+  expect(await window.queued()).toEqual([]);
+  for (const [table, id] of [
+    ['msemr_goal', phaseChange.targetId],
+    ['kvt_goallifecycleactivity', phaseChange.historyRowId],
+  ] as const) {
+    expect([await window.local(table, id), window.remote(table, id)?.deleted ?? true]).toEqual([
+      null,
+      true,
+    ]);
+  }
+});
+
 it('attempts at the same time settle a change once', async () => {
   const { release, outcome } = await holdPush();
   const retried = push.retryPendingPhaseChanges({});

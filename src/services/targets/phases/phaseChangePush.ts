@@ -28,6 +28,7 @@ import {
 } from './pendingPhaseChanges';
 import {
   isRecordedLocally,
+  isTargetHere,
   phaseChangeRecord,
   stepChangeRecord,
   writeAcceptedChange,
@@ -161,6 +162,12 @@ async function push(
       await settlePendingChange(tx, change);
     });
     return { status: 'applied' };
+  }
+  // Its rows would come into being anew on the server.
+  if (!(await isTargetHere(databaseService, change))) {
+    log.info('automatic change dropped: the target was deleted meanwhile', { targetId: change.targetId });
+    await deletePendingChange(databaseService, change.id);
+    return { status: 'refused', reason: 'error' };
   }
 
   let answers: (PushResult | null)[];
