@@ -164,5 +164,7 @@ it('offers as present the caregivers of the session, each once with all roles', 
   const options = await listPeoplePresentOptions(clinical.id('session-ready'));
   expect(options).toMatchObject([{ id: parent, name: 'Rita Stone' }]);
   expect(options[0]?.role?.toLowerCase().split(', ').sort()).toEqual(['legal guardian', 'mother']);
+  // As the server's list of owed signatures may name the session.
+  expect(await listPeoplePresentOptions(clinical.id('session-ready').toUpperCase())).toEqual(options);
   expect((await listRelatedPersons(clinical.id('mia'))).map(({ role }) => role)).toContain('Legal guardian');
 });

@@ -1,5 +1,6 @@
 // The people around a learner.
 import { NON_BILLABLE_CONTACT_ID } from '../../config/clinicalIds';
+import { IN_ID_LIST, idInAnyCase } from '../../database/base/idList';
 import { PATIENT_JOINS } from '../../database/base/sessionSqlFragments';
 import { databaseService } from '../../database/databaseService';
 import { isActiveRecordSql } from '../clinicalSql';
@@ -45,12 +46,12 @@ export async function listPeoplePresentOptions(sessionId: string): Promise<Perso
      JOIN msemr_relatedperson related ON related.msemr_patient_id = c.id
      JOIN contact person ON person.id = related.msemr_relatedperson_id
      LEFT JOIN msemr_codeableconcept relationship ON relationship.id = related.msemr_relationship_id
-     WHERE ea.id = ? AND c.id <> '${NON_BILLABLE_CONTACT_ID}' AND person.id <> c.id
+     WHERE ea.id ${IN_ID_LIST} AND c.id <> '${NON_BILLABLE_CONTACT_ID}' AND person.id <> c.id
        AND ${isActiveRecordSql('related')} AND ${isActiveRecordSql('person')}
        AND NOT EXISTS (SELECT 1 FROM msemr_practitionerrole role
          WHERE role.msemr_practitioner_id = person.id AND ${isActiveRecordSql('role')})
      ORDER BY person.fullname, person.id, related.id`,
-    [sessionId],
+    [idInAnyCase(sessionId)],
   );
   const people = new Map<string, { person: PersonPresentOption; roles: Map<string, string> }>();
   for (const row of rows) {
