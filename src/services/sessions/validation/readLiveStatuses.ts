@@ -3,6 +3,7 @@
 import { isE2eSyncDisabled } from '../../../config/e2eMode';
 import { isGuid } from '../../../ground/ids/ids';
 import { logger } from '../../../ground/logger/logger';
+import { brevanPushOrgIdIfEnabled } from '../../sync/push/platform/brevanPushRoute';
 import { chunkIds, readServerRecords, recordEntries } from '../../sync/push/rows/readServerRecords';
 import {
   type DirtyColumns,
@@ -16,6 +17,7 @@ import {
   ASSIGNMENT_READ_FIELDS,
   ENCOUNTER_READ_FIELDS,
   ENCOUNTERS,
+  PLATFORM_READ_FIELDS,
   SESSIONS,
   type ServerRow,
 } from './validationFields';
@@ -135,13 +137,14 @@ export async function readLiveStatuses(
 
 async function readServerSessions(ids: readonly string[], quiet: boolean): Promise<ServerSessions> {
   const batches = chunkIds(ids);
+  const fields = [...ASSIGNMENT_READ_FIELDS, ...(brevanPushOrgIdIfEnabled() ? PLATFORM_READ_FIELDS : [])];
   let hasStatus = false;
   const noteFailure = (status: number | undefined) => {
     hasStatus ||= status !== undefined;
   };
   const answers = await readServerRecords(
     SESSIONS,
-    ASSIGNMENT_READ_FIELDS.map(({ field }) => field),
+    fields.map(({ field }) => field),
     batches,
     '[OVSS]',
     quiet,

@@ -24,9 +24,16 @@ export const ENCOUNTERS = 'msemr_encounter';
 
 const DIGITS = /^\d+$/;
 
+const SENT_FIELDS = fieldsOf(SESSIONS);
+
 /** What the server is asked for. */
-export const ASSIGNMENT_READ_FIELDS = fieldsOf(SESSIONS, 'statecode');
-export const ENCOUNTER_READ_FIELDS = fieldsOf(ENCOUNTERS);
+export const ASSIGNMENT_READ_FIELDS = SENT_FIELDS.filter((field) => !isForPlatform(field));
+/** Only the platform takes them, and tells them. */
+export const PLATFORM_READ_FIELDS = SENT_FIELDS.filter(isForPlatform);
+/** No version of an encounter is taken over: of its later columns only those count that a verdict is about. */
+export const ENCOUNTER_READ_FIELDS = fieldsOf(ENCOUNTERS).filter(
+  ({ column, rules }) => column !== 'statecode' && (rules.since === undefined || rules.judged),
+);
 
 const isJudged = ({ rules }: ComparedField) => rules.judged === true;
 const isOf =
@@ -43,10 +50,11 @@ export const DECLINED_RECHECK_FIELDS = ASSIGNMENT_READ_FIELDS.filter(isOf('statu
 
 const isVerdict = isOf('kvt_encounter_id', 'kvt_validationstatus', 'kvt_form_reasondenied');
 
-/** Must agree too before the local row may carry the server's version. */
-export const ASSIGNMENT_MIRROR_FIELDS = ASSIGNMENT_READ_FIELDS.filter(
-  (field) => !isJudged(field) && !isVerdict(field),
-);
+/**
+ * Must agree too before the local row may carry the server's version: what this device sends next would replace whatever
+ * else the server has.
+ */
+export const ASSIGNMENT_MIRROR_FIELDS = SENT_FIELDS.filter((field) => !isJudged(field) && !isVerdict(field));
 
 /** While one of them waits to be pushed, the server's verdict is not about this row. */
 export const VERDICT_COLUMNS: readonly string[] = ['kvt_validationstatus', 'statuscode'];
@@ -57,7 +65,9 @@ export function differingFields(
   local: SqlRow,
 ): ComparedField[] {
   return fields.filter(
-    (field) => comparable(field, server[field.field]) !== comparable(field, local[field.column]),
+    (field) =>
+      (field.field in server || !isForPlatform(field)) &&
+      comparable(field, server[field.field]) !== comparable(field, local[field.column]),
   );
 }
 
@@ -67,7 +77,7 @@ function comparable(
 ): string | number | boolean | null {
   if (value === null || value === undefined || value === '') return null;
   const text = String(value).trim();
-  if (rules.reference) return text.toLowerCase();
+  if (column.endsWith('_id')) return text.toLowerCase();
   if (rules.options) return (DIGITS.test(text) && optionSetMapFor(table, column)?.[Number(text)]) || text;
   switch (rules.type) {
     case 'DATETIME':
@@ -82,12 +92,14 @@ function comparable(
   }
 }
 
-/** Later columns are asked for only where a verdict is about them. */
-function fieldsOf(name: TableName, ...shared: readonly string[]): readonly ComparedField[] {
+/** All that a push sends. */
+function fieldsOf(name: TableName): readonly ComparedField[] {
   const { columns = {}, lastColumns = {} } = TABLES.find((table) => table.name === name) ?? {};
-  return [
-    ...Object.entries(columns).filter(([, { sent }]) => sent !== 'never'),
-    ...Object.entries(lastColumns).filter(([, { judged }]) => judged),
-    ...BOOKKEEPING_COLUMNS.filter(([column]) => shared.includes(column)),
-  ].map(([column, rules]) => ({ table: name, field: column.replace(/_id$/, ''), column, rules }));
+  return [...Object.entries(columns), ...Object.entries(lastColumns), ...BOOKKEEPING_COLUMNS]
+    .filter(([column, { sent }]) => column !== 'version' && sent !== 'never')
+    .map(([column, rules]) => ({ table: name, field: column.replace(/_id$/, ''), column, rules }));
+}
+
+function isForPlatform({ rules: { sent } }: ComparedField): boolean {
+  return sent === 'heldForPlatform' || sent === 'toPlatform';
 }

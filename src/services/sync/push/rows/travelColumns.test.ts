@@ -60,3 +60,16 @@ it('where the platform takes no changes, the start of a drive holds nothing up',
   await window.push();
   expect(await window.queued()).toEqual([]);
 });
+
+it('an edit after a verdict leaves the miles that the server has calculated meanwhile', async () => {
+  const id = window.id('session-ready');
+  window.changeElsewhere(SESSIONS, id, DRIVE);
+  const { readLiveStatuses } = await import('../../../sessions/validation/readLiveStatuses');
+  const { writeVerdicts } = await import('../../../sessions/validation/writeVerdicts');
+  const { statuses } = await readLiveStatuses([id], () => undefined);
+  expect(statuses).toHaveLength(1);
+  await writeVerdicts(statuses);
+  await window.databaseService.updateRecord(SESSIONS, id, { kvt_startlatitude: 41.5 });
+  await window.push();
+  expect(window.remote(SESSIONS, id)).toMatchObject({ ...DRIVE, kvt_startlatitude: 41.5 });
+});
