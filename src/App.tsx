@@ -1,6 +1,6 @@
 // The root component: what every screen depends on, around the root navigator and the floating feedback button.
 import { StatusBar } from 'react-native';
-import { initialWindowMetrics, SafeAreaProvider } from 'react-native-safe-area-context';
+import { type Metrics, SafeAreaProvider } from 'react-native-safe-area-context';
 import { useIsDesktop } from './components/page/layoutHooks';
 import { CopyMenuProvider } from './components/toasts/CopyMenuProvider';
 import { ToastProvider } from './components/toasts/ToastProvider';
@@ -15,12 +15,18 @@ import { useSeedScenario } from './startup/useSeedScenario';
 import { useAuthStore } from './stores/auth/useAuthStore';
 import { useAppColorScheme } from './stores/useAppearanceStore';
 
+/** Until the window has been measured: the provider would draw its first frame empty. */
+const WHOLE_WINDOW: Metrics = {
+  frame: { x: 0, y: 0, width: window.innerWidth, height: window.innerHeight },
+  insets: { top: 0, right: 0, bottom: 0, left: 0 },
+};
+
 export function App(properties: LaunchProperties) {
   // Before anything below reads the environment.
   readLaunchProperties(properties);
   return (
     <RootErrorBoundary>
-      <SafeAreaProvider initialMetrics={initialWindowMetrics}>
+      <SafeAreaProvider initialMetrics={WHOLE_WINDOW}>
         <ToastProvider>
           <CopyMenuProvider>
             <FeedbackHost>
