@@ -1,15 +1,17 @@
-// Counts what the application's page does: components rendered, and requests to the database. It has to be there before the
-// page loads, so that installing it loads the page anew.
-import type { Page } from 'playwright-core';
+// Counts what the application's page does: components rendered, requests to the database, and its longest piece of work. It
+// has to be there before the page loads, so that installing it loads the page anew.
+import type { Browser, Page } from 'playwright-core';
 
 export interface PageWork {
   /** How often each component was rendered, by its name; builds shorten names unless they are told not to. */
   readonly renders: Readonly<Record<string, number>>;
   readonly renderCount: number;
   readonly databaseRequests: number;
-  /** The longest time for which the page could do nothing else; 0 below 50 ms. */
+  /** The longest task of the page's thread, in processor time: whatever else the machine does doesn't count. */
   readonly longestBlockMs: number;
 }
+
+type CountedWork = Omit<PageWork, 'longestBlockMs'>;
 
 export interface PageMeter {
   /** What the page has done since the last call, once it asks the database nothing more: a clock may go on. */
@@ -18,6 +20,16 @@ export interface PageMeter {
 
 const QUIET_MS = 3_000;
 const LOOK_MS = 250;
+const PAGE_THREAD = 'CrRendererMain';
+
+interface TraceEvent {
+  readonly name: string;
+  readonly pid: number;
+  readonly tid: number;
+  /** Processor time, in microseconds. */
+  readonly tdur?: number;
+  readonly args?: { readonly name?: string };
+}
 
 /** The part of a React element's record that tells whether it was rendered. */
 interface Fiber {
@@ -35,7 +47,10 @@ interface Fiber {
 export async function installPageMeter(page: Page): Promise<PageMeter> {
   await page.addInitScript(countWork);
   await page.reload();
-  const take = () => page.evaluate(() => (globalThis as unknown as { takeWork(): PageWork }).takeWork());
+  const browser = page.context().browser();
+  if (!browser) throw new Error('The page belongs to no browser');
+  const take = () => page.evaluate(() => (globalThis as unknown as { takeWork(): CountedWork }).takeWork());
+  await traceTasks(browser, page);
   return {
     async takeWhenQuiet() {
       let total = await take();
@@ -46,19 +61,35 @@ export async function installPageMeter(page: Page): Promise<PageMeter> {
         if (work.databaseRequests > 0) quietMs = 0;
         total = sumOf(total, work);
       }
-      return total;
+      const longestBlockMs = longestTaskMs(await browser.stopTracing());
+      await traceTasks(browser, page);
+      return { ...total, longestBlockMs };
     },
   };
 }
 
-function sumOf(first: PageWork, second: PageWork): PageWork {
+const traceTasks = (browser: Browser, page: Page) => browser.startTracing(page, { categories: ['toplevel'] });
+
+function longestTaskMs(trace: Buffer): number {
+  const { traceEvents } = JSON.parse(trace.toString()) as { traceEvents: TraceEvent[] };
+  const threadOf = ({ pid, tid }: TraceEvent) => `${pid} ${tid}`;
+  const threads = new Set(
+    traceEvents
+      .filter(({ name, args }) => name === 'thread_name' && args?.name === PAGE_THREAD)
+      .map(threadOf),
+  );
+  return traceEvents
+    .filter((event) => threads.has(threadOf(event)))
+    .reduce((longest, { tdur = 0 }) => Math.max(longest, tdur / 1_000), 0);
+}
+
+function sumOf(first: CountedWork, second: CountedWork): CountedWork {
   const renders = { ...first.renders };
   for (const [name, count] of Object.entries(second.renders)) renders[name] = (renders[name] ?? 0) + count;
   return {
     renders,
     renderCount: first.renderCount + second.renderCount,
     databaseRequests: first.databaseRequests + second.databaseRequests,
-    longestBlockMs: Math.max(first.longestBlockMs, second.longestBlockMs),
   };
 }
 
@@ -66,10 +97,6 @@ function sumOf(first: PageWork, second: PageWork): PageWork {
 function countWork(): void {
   let renders: Record<string, number> = {};
   let databaseRequests = 0;
-  let longestBlockMs = 0;
-  new PerformanceObserver((list) => {
-    for (const { duration } of list.getEntries()) longestBlockMs = Math.max(longestBlockMs, duration);
-  }).observe({ type: 'longtask' });
   const PERFORMED_WORK = 1;
   const nameOf = (type: unknown): string => {
     const component = type as {
@@ -115,10 +142,9 @@ function countWork(): void {
     },
     takeWork() {
       const renderCount = Object.values(renders).reduce((sum, count) => sum + count, 0);
-      const work = { renders, renderCount, databaseRequests, longestBlockMs };
+      const work = { renders, renderCount, databaseRequests };
       renders = {};
       databaseRequests = 0;
-      longestBlockMs = 0;
       return work;
     },
   });
