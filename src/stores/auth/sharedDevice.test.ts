@@ -221,7 +221,10 @@ it.each(SEEDS)('shows nobody the learners of a colleague on a shared device (see
     if (state().needsPinEntry || state().isLocked) leaveLock(state().signInWithPasswordFromLock);
     signIn.as = person;
     window.answers.splice(0, window.answers.length, ...ANSWERS.map(() => 'Continue'));
-    expect(await state().loginWithAuth0(), `${state().error}\n${people.story}`).toBe(true);
+    let hasSignedIn = await state().loginWithAuth0();
+    // A wipe that was still owed came in between.
+    if (state().error?.includes('while you were signing in')) hasSignedIn = await state().loginWithAuth0();
+    expect(hasSignedIn, `${state().error}\n${people.story}`).toBe(true);
     if (state().needsSecuritySetup) await chooseLock('password');
     const own = (await storedAccounts()).find(({ authEmail }) => authEmail === person);
     const result = own && (await quietly(state().selectDiscoveredEnv(own.env, person)));

@@ -77,6 +77,19 @@ it('lets somebody try again who has closed the window of the identity provider',
   expect(await state().loginWithAuth0()).toBe(true);
 });
 
+it('asks whoever signs in while the organization removes an account to sign in again', async () => {
+  await state().initialize();
+  const { markAccountRemoved } = await import('../../services/accounts/markAccountRemoved');
+  signIn.onSignedIn = () => {
+    signIn.onSignedIn = null;
+    void markAccountRemoved('north~somebody-else');
+    void window.auth0Service.clearCredentialsStrict();
+  };
+  expect(await state().loginWithAuth0()).toBe(false);
+  expect(state().error).toMatch(/^Your organization removed an account .* Please sign in again\.$/);
+  expect(await state().loginWithAuth0()).toBe(true);
+});
+
 it('says what to do when nothing can be sealed, as with a keyring that is locked or missing', async () => {
   await state().initialize();
   host.keystore.state = 'locked';

@@ -31,6 +31,7 @@ import {
 } from '../../../services/accounts/signIn/verifyEmail';
 import { resetWrongPinCount } from '../../../services/accounts/signIn/wrongPins';
 import { trackSignInAfterDeadSession } from '../../../services/auth/identity/deadSessionSignIn';
+import { Auth0TransientError } from '../../../services/auth/identity/identityErrors';
 import { normalizeEmail } from '../../../services/auth/identity/normalizeEmail';
 import { jwtIsReadable } from '../../../services/auth/identity/tokenClaims';
 import { auth0Service } from '../../../services/auth/provider/auth0Service';
@@ -78,17 +79,20 @@ async function signIn(store: AuthStore, { signUp = false }: ProviderSignInOption
   }
   const unverifiedEmail = store.getState().verifyEmailFor?.email;
   store.setState({ isLoading: true, authenticating: true, error: null, verifyEmailFor: null });
+  let openedAt = askedAt;
   try {
     await deviceGateWipeSettled();
     const loginHint =
       signUp || store.getState().requiresForgotPinReset
         ? undefined
         : (unverifiedEmail ?? (await readSoleIdentity()));
-    const openedAt = currentWipeGeneration();
+    openedAt = currentWipeGeneration();
     const credentials = await auth0Service.login({ loginHint, signUp });
     return await withAccountLifecycle(() => commit({ store, credentials, signUp }, { askedAt, openedAt }));
   } catch (error) {
-    showFailure(store, error, signUp);
+    const isOvertaken = error instanceof Auth0TransientError && currentWipeGeneration() > openedAt;
+    if (isOvertaken) endSignIn(store, { error: WIPED_DURING_SIGN_IN_MESSAGE });
+    else showFailure(store, error, signUp);
     return false;
   }
 }
@@ -196,7 +200,10 @@ function showFailure(store: AuthStore, error: unknown, signUp: boolean): void {
     ? verifyEmailMessage(verifyEmailFor)
     : isKeystoreUnreachableError(error)
       ? KEYSTORE_UNREACHABLE_MESSAGE
-      : errorMessage(error, 'Sign-in failed. Please try again.');
+      : errorMessage(
+          error instanceof Auth0TransientError ? null : error,
+          'Sign-in failed. Please try again.',
+        );
   if (verifyEmailFor) {
     log.note('loginWithAuth0 failed:', 'email address not verified yet');
   } else if (isNoVerifiedEmailError(error)) {
