@@ -1,4 +1,4 @@
-import { addMinutes, startOfDay } from 'date-fns';
+import { addMinutes, format, startOfDay } from 'date-fns';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { setUpClinicalDb } from '../../../../tests/support/database/clinicalDb';
 import { databaseService } from '../../../database/databaseService';
@@ -128,7 +128,10 @@ describe('moving a session', () => {
 
     it('leaves the new times to whoever made them, and tells the user', async () => {
       const longer = edit({ ...details(), shown: details(), endTimeLocal: addMinutes(at11 as Date, 15) });
-      await expect(editEncounterService.edit(longer)).rejects.toThrow(/moved in the meantime, to .* 6:45/);
+      const newEnd = format(addMinutes(at18 as Date, 45), 'h:mm');
+      await expect(editEncounterService.edit(longer)).rejects.toThrow(
+        new RegExp(`moved in the meantime, to .* ${newEnd}`),
+      );
       expect(await row()).toMatchObject({ kvt_periodstart: '2026-03-02 18:00:00', kvt_duration: 45 });
     });
   });
