@@ -62,6 +62,15 @@ test('after a wrong PIN the field is empty and ready, and the screen says why th
   expect([field().value, document.activeElement]).toEqual(['', field()]);
 });
 
+test('the lock names whose account is open, and nobody while another one is being opened', () => {
+  const show = (patch: object) =>
+    act(() => useAuthStore.setState({ userEmail: 'ada@practice.example', ...patch }));
+  show({});
+  expect(screen.queryByText('ada@practice.example')).not.toBeNull();
+  show({ isSwitchingEnv: true });
+  expect(screen.queryByText('ada@practice.example')).toBeNull();
+});
+
 test('a check that takes long says that it runs, and an end without a word leaves the field ready', async () => {
   let end = () => {};
   unlockWithPin.mockImplementationOnce(() => new Promise((resolve) => (end = resolve)));

@@ -29,7 +29,9 @@ const SLOW_CHECK_MS = 500;
 const log = logger.child('EnterPinScreen');
 
 export function EnterPinScreen() {
-  const { isLoading, error, pinLoginAttempts, isAuthenticated, userEmail, lockReason } = useAuthStore();
+  const { isLoading, error, pinLoginAttempts, isAuthenticated, lockReason } = useAuthStore();
+  // A switch that goes on behind the lock opens somebody else's account.
+  const openEmail = useAuthStore(({ isSwitchingEnv, userEmail }) => (isSwitchingEnv ? null : userEmail));
   const palette = usePalette();
   const { pin, setPin, submit, isChecking, field } = usePinEntry();
   const cancelAutoSubmit = usePinAutoSubmit(pin, submit, !isLoading && !isChecking);
@@ -51,7 +53,7 @@ export function EnterPinScreen() {
         <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.scroll}>
           <View style={styles.column}>
             <RemovedAccessBanner />
-            <ScreenIntro icon="keypad-outline" heading="Enter Your PIN" subtitle={[reason, userEmail]} />
+            <ScreenIntro icon="keypad-outline" heading="Enter Your PIN" subtitle={[reason, openEmail]} />
             <PinSlots
               ref={field}
               value={pin}
