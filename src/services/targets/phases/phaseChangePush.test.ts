@@ -202,10 +202,7 @@ it.each([
     ['msemr_goal', phaseChange.targetId],
     ['kvt_goallifecycleactivity', phaseChange.historyRowId],
   ] as const) {
-    expect([await window.local(table, id), window.remote(table, id)?.deleted ?? true]).toEqual([
-      null,
-      true,
-    ]);
+    expect([await window.local(table, id), window.remote(table, id)?.deleted ?? true]).toEqual([null, true]);
   }
 });
 
