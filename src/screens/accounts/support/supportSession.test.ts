@@ -107,6 +107,27 @@ async function openOwnAccount(): Promise<string> {
   return own;
 }
 
+it.each([CLINICIAN, 'traveler@practice.example'])(
+  'reads the account of %s as the engineer on a computer where a clinician is signed in',
+  async (customer) => {
+    signIn.as = CLINICIAN;
+    const [clinicians] = await window.addAccountsOf(CLINICIAN);
+    await window.open(clinicians);
+    signIn.as = ENGINEER;
+    const support = await supportStore();
+    support().setEligible(true, { identity: ENGINEER, accountKey: 'engineer' });
+    expect(await start(customer)).toBeNull();
+    const { openSupportAccount } = await import('./openSupportAccount');
+    const [env] = support().targetEnvs;
+    if (!env) throw new Error('The customer has no environment');
+    const outage = server.control.addRule({ match: { path: '/api/v1/pull*' }, do: { status: 503 } });
+    expect(await openSupportAccount(env, customer)).toBe(false);
+    server.control.removeRule(outage);
+    expect(await openSupportAccount(env, customer)).toBe(true);
+    expect(await window.auth0Service.getSessionCredentials()).toMatchObject({ email: ENGINEER });
+  },
+);
+
 it('changes nothing in the customer’s account, neither on the device nor on a server', async () => {
   await openCustomer(await openOwnAccount());
   const { changeAndSend, updateRow } = await import('../../../queries/queuedWrites');

@@ -34,10 +34,11 @@ export async function claimCredentialSlot(selection: Selection): Promise<void> {
   if (isOwners) return;
 
   if (holder) await refreshOutgoingStash(await loadStoredAccounts());
+  // The engineer keeps the slot, also on the computer where the customer was signed in.
+  if (isSupportSessionServer(env.ostrelUrl)) return;
   if (accessTo(ownerEmail) !== 'sign-in' && (await putOwnerBack(accountKey))) return;
   const stash = await loadOwnStash(accountKey);
   if (stash && (await install(stash, accountKey))) return;
-  if (isSupportSessionServer(env.ostrelUrl)) return;
   if (holder) {
     throw new SlotIdentityMismatchError(
       accountKey,

@@ -48,11 +48,15 @@ export async function putOwnerBack(accountKey: AccountKey): Promise<boolean> {
   return true;
 }
 
-/** True when the slot holds the identity afterwards; else it holds nobody, rather than somebody else. */
+/**
+ * True when the slot holds the identity afterwards; else it holds nobody, rather than somebody else. During a support session
+ * the engineer keeps it.
+ */
 export async function restoreCredentialSlot(
   accountKey: AccountKey | null,
   identity: string | null,
 ): Promise<boolean> {
+  if (supportSessionId()) return false;
   const holder = await slotHolderEmail();
   if (identity && identity === holder) return true;
   try {
