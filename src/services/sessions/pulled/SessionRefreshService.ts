@@ -13,6 +13,8 @@ import { normalizeEtag } from '../../../shared/ids/entityTags';
 import { optionLabel, type StoredOption } from '../../../shared/text/optionLabels';
 import { normalizeDateValue, parseDateMs } from '../../../shared/time/dates';
 import { readServerRecords, recordEntries } from '../../sync/push/rows/readServerRecords';
+import { localValues } from '../validation/convergeStaleLocalRow';
+import { askedOf, differingFields, FOLLOWED_FIELDS, SESSIONS } from '../validation/validationFields';
 
 export interface RemoteSessionChange {
   changed: boolean;
@@ -21,15 +23,14 @@ export interface RemoteSessionChange {
   isSubmittedElsewhere: boolean;
 }
 
-const SESSIONS = 'kvt_encounterassignment';
-
 const TIMING_FIELDS = [
   { column: 'kvt_periodstart', label: 'Start time' },
   { column: 'kvt_periodend', label: 'End time' },
   { column: 'kvt_duration', label: 'Duration' },
 ] as const;
 const SUBMIT_COLUMNS = ['statuscode', 'kvt_submittedon'];
-const COLUMNS = [...TIMING_FIELDS.map(({ column }) => column), ...SUBMIT_COLUMNS];
+const TIMING_COLUMNS: readonly string[] = TIMING_FIELDS.map(({ column }) => column);
+const OTHER_FIELDS = FOLLOWED_FIELDS.filter(({ column }) => !TIMING_COLUMNS.includes(column));
 
 const log = logger.child('SessionRefreshService');
 
@@ -55,7 +56,11 @@ export const SessionRefreshService = {
 
 async function readRemoteSession(
   sessionId: string,
-  columns: readonly string[] = COLUMNS,
+  columns: readonly string[] = [
+    ...TIMING_COLUMNS,
+    ...SUBMIT_COLUMNS,
+    ...askedOf(OTHER_FIELDS).map(({ field }) => field),
+  ],
 ): Promise<Record<string, unknown> | null> {
   const [answer] = await readServerRecords(SESSIONS, columns, [[sessionId]], '[session-refresh]', true);
   if (!answer) {
@@ -90,6 +95,11 @@ async function applyRemoteSession(
       values[column] = value;
       changedFields.push(label);
     }
+    // With the server's version the submit would replace whatever else others have changed.
+    const others = differingFields(OTHER_FIELDS, remote, local).filter(
+      ({ field, column }) => field in remote && !isQueued(column),
+    );
+    Object.assign(values, localValues(SESSIONS, { server: remote, fields: others }));
     const submit = submitOf(remote);
     const version = normalizeEtag(remote.version as string | null) ?? (local.version as string | null);
     await updateEncounterAssignmentLocalOnly(sessionId, { ...values, ...submit, version }, tx);

@@ -75,6 +75,20 @@ describe('the times on the server', () => {
     expect(await clinical.queued()).toEqual(['update kvt_encounterassignment']);
   });
 
+  it('come with whatever else others have changed, which the submit would replace', async () => {
+    await sessions.updateEncounterAssignment(session(), { kvt_endlatitude: 42 });
+    const place = { kvt_startlatitude: 41.5, kvt_endlatitude: 7 };
+    serverHolds({ ...place, kvt_encounterpractitioner: clinical.id('supervisor'), version: '7' });
+    const answer = await SessionRefreshService.fetchAndApplyRemoteSession(session());
+    expect(answer?.changedFields).toEqual([]);
+    const [stored] = await clinical.rows('SELECT * FROM kvt_encounterassignment WHERE id = ?', session());
+    expect(stored).toMatchObject({
+      kvt_startlatitude: 41.5,
+      kvt_endlatitude: 42,
+      kvt_encounterpractitioner_id: clinical.id('supervisor'),
+    });
+  });
+
   it('stay where the answer leaves one out', async () => {
     const stored = await sessions.getAssignmentById(session());
     serverHolds({ kvt_duration: 55, version: '7' });

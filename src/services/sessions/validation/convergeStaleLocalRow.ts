@@ -65,7 +65,11 @@ async function hasDirtyField(table: string, { id, fields }: StaleRow): Promise<b
   return fields.some(({ column }) => isDirty(dirty, id, column));
 }
 
-function localValues(table: string, { server, fields }: StaleRow): RecordFields {
+/** The server's values as this device stores them. */
+export function localValues(
+  table: string,
+  { server, fields }: Pick<StaleRow, 'server' | 'fields'>,
+): RecordFields {
   const columns = fields.map(({ column }) => column);
   const coercers = buildColumnCoercers(table, columns);
   return Object.fromEntries(

@@ -6,13 +6,7 @@ import type { SqlRow } from '../../../database/base/types';
 import { databaseService } from '../../../database/databaseService';
 import { logger } from '../../../ground/logger/logger';
 import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
-import {
-  ASSIGNMENT_READ_FIELDS,
-  ENCOUNTER_GATE_FIELDS,
-  ENCOUNTERS,
-  PLATFORM_READ_FIELDS,
-  SESSIONS,
-} from './validationFields';
+import { ASSIGNMENT_READ_FIELDS, ENCOUNTER_GATE_FIELDS, ENCOUNTERS, SESSIONS } from './validationFields';
 
 /** By id in lower case. */
 export type RowsById = ReadonlyMap<string, SqlRow>;
@@ -27,7 +21,7 @@ export interface LocalSnapshot {
 }
 
 const COLUMNS: Readonly<Record<string, readonly string[]>> = {
-  [SESSIONS]: ['id', ...[...ASSIGNMENT_READ_FIELDS, ...PLATFORM_READ_FIELDS].map(({ column }) => column)],
+  [SESSIONS]: ['id', ...ASSIGNMENT_READ_FIELDS.map(({ column }) => column)],
   [ENCOUNTERS]: ['id', ...ENCOUNTER_GATE_FIELDS.map(({ column }) => column)],
 };
 

@@ -3,7 +3,6 @@
 import { isE2eSyncDisabled } from '../../../config/e2eMode';
 import { isGuid } from '../../../ground/ids/ids';
 import { logger } from '../../../ground/logger/logger';
-import { brevanPushOrgIdIfEnabled } from '../../sync/push/platform/brevanPushRoute';
 import { chunkIds, readServerRecords, recordEntries } from '../../sync/push/rows/readServerRecords';
 import {
   type DirtyColumns,
@@ -15,9 +14,9 @@ import {
 import { idOf, type ServerStatus, SessionComparison, type SkippedSession } from './SessionComparison';
 import {
   ASSIGNMENT_READ_FIELDS,
+  askedOf,
   ENCOUNTER_READ_FIELDS,
   ENCOUNTERS,
-  PLATFORM_READ_FIELDS,
   SESSIONS,
   type ServerRow,
 } from './validationFields';
@@ -137,14 +136,13 @@ export async function readLiveStatuses(
 
 async function readServerSessions(ids: readonly string[], quiet: boolean): Promise<ServerSessions> {
   const batches = chunkIds(ids);
-  const fields = [...ASSIGNMENT_READ_FIELDS, ...(brevanPushOrgIdIfEnabled() ? PLATFORM_READ_FIELDS : [])];
   let hasStatus = false;
   const noteFailure = (status: number | undefined) => {
     hasStatus ||= status !== undefined;
   };
   const answers = await readServerRecords(
     SESSIONS,
-    fields.map(({ field }) => field),
+    askedOf(ASSIGNMENT_READ_FIELDS).map(({ field }) => field),
     batches,
     '[OVSS]',
     quiet,

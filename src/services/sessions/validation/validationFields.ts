@@ -7,6 +7,8 @@ import { type ColumnName, TABLES, type TableName } from '../../../database/table
 import { BOOKKEEPING_COLUMNS, type Column } from '../../../database/tables/schema/table';
 import { parseLenientBoolean } from '../../../shared/text/lenientBoolean';
 import { parseUtcMs } from '../../../shared/time/dates';
+import { columnsDecidedWith } from '../../sync/conflict/propertyGroups';
+import { brevanPushOrgIdIfEnabled } from '../../sync/push/platform/brevanPushRoute';
 
 export interface ComparedField {
   readonly table: string;
@@ -24,12 +26,9 @@ export const ENCOUNTERS = 'msemr_encounter';
 
 const DIGITS = /^\d+$/;
 
-const SENT_FIELDS = fieldsOf(SESSIONS);
+/** All of a session that a push sends. */
+export const ASSIGNMENT_READ_FIELDS = fieldsOf(SESSIONS);
 
-/** What the server is asked for. */
-export const ASSIGNMENT_READ_FIELDS = SENT_FIELDS.filter((field) => !isForPlatform(field));
-/** Only the platform takes them, and tells them. */
-export const PLATFORM_READ_FIELDS = SENT_FIELDS.filter(isForPlatform);
 /** No version of an encounter is taken over: of its later columns only those count that a verdict is about. */
 export const ENCOUNTER_READ_FIELDS = fieldsOf(ENCOUNTERS).filter(
   ({ column, rules }) => column !== 'statecode' && (rules.since === undefined || rules.judged),
@@ -54,10 +53,24 @@ const isVerdict = isOf('kvt_encounter_id', 'kvt_validationstatus', 'kvt_form_rea
  * Must agree too before the local row may carry the server's version: what this device sends next would replace whatever
  * else the server has.
  */
-export const ASSIGNMENT_MIRROR_FIELDS = SENT_FIELDS.filter((field) => !isJudged(field) && !isVerdict(field));
+export const ASSIGNMENT_MIRROR_FIELDS = ASSIGNMENT_READ_FIELDS.filter(
+  (field) => !isJudged(field) && !isVerdict(field),
+);
+
+/** The columns of a session that have no rules of their own, as its status has. */
+export const FOLLOWED_FIELDS = ASSIGNMENT_READ_FIELDS.filter(
+  (field) =>
+    !isVerdict(field) &&
+    field.column !== 'statecode' &&
+    !columnsDecidedWith(SESSIONS, 'statuscode').includes(field.column),
+);
 
 /** While one of them waits to be pushed, the server's verdict is not about this row. */
 export const VERDICT_COLUMNS: readonly string[] = ['kvt_validationstatus', 'statuscode'];
+
+/** Those that the server knows: some only the platform takes and tells. */
+export const askedOf = (fields: readonly ComparedField[]): readonly ComparedField[] =>
+  brevanPushOrgIdIfEnabled() === null ? fields.filter((field) => !isForPlatform(field)) : fields;
 
 export function differingFields(
   fields: readonly ComparedField[],
@@ -92,7 +105,6 @@ function comparable(
   }
 }
 
-/** All that a push sends. */
 function fieldsOf(name: TableName): readonly ComparedField[] {
   const { columns = {}, lastColumns = {} } = TABLES.find((table) => table.name === name) ?? {};
   return [...Object.entries(columns), ...Object.entries(lastColumns), ...BOOKKEEPING_COLUMNS]
