@@ -67,10 +67,11 @@ export class ProviderClients {
   async exchange(isWanted: (email: string | undefined) => boolean): Promise<boolean> {
     const { replaced } = this;
     if (!replaced || !isWanted(await emailOfSession(replaced.session))) return false;
-    await this.end();
+    await this.current();
     return withCacheLock(async () => {
       const { session, clearedAt } = replaced;
       if (clearedAt !== readClearedAt()) return false;
+      this.end();
       this.replaced = { session: copySession(), clearedAt };
       putSession(session);
       return true;
@@ -79,16 +80,16 @@ export class ProviderClients {
 
   /** Gives the current client, whose requests end in vain from now on. The next one starts anew. */
   async retire(): Promise<Auth0Client> {
+    const client = await this.current();
     this.replaced = null;
-    return this.end();
+    this.end();
+    return client;
   }
 
-  private async end(): Promise<Auth0Client> {
-    const client = await this.current();
+  private end(): void {
     this.client = null;
     this.cache?.close();
     overtakeOperations();
-    return client;
   }
 }
 
