@@ -7,6 +7,8 @@ import path from 'node:path';
 
 /** More than the engine writes as it opens its storage. */
 const ROOM_BYTES = 8 * 1024 * 1024;
+/** The window waits for the trial: memory for all of it at once takes ten times as long as the writing. */
+const PIECE_BYTES = 64 * 1024;
 const STORAGE = path.join('Default', 'Local Storage');
 
 /** A file in the profile whose only use is to be deleted when there is no other space. */
@@ -32,7 +34,13 @@ export function secureStorageForStart(profileDir: string): string | null {
 function findObstacle(dir: string): string | null {
   const trial = path.join(dir, 'room-for-storage');
   try {
-    fs.writeFileSync(trial, Buffer.alloc(ROOM_BYTES));
+    const file = fs.openSync(trial, 'w');
+    try {
+      const piece = Buffer.alloc(PIECE_BYTES);
+      for (let written = 0; written < ROOM_BYTES; written += PIECE_BYTES) fs.writeFileSync(file, piece);
+    } finally {
+      fs.closeSync(file);
+    }
     return null;
   } catch (error) {
     return (error as NodeJS.ErrnoException).code ?? 'unknown';
