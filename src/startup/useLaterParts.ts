@@ -13,7 +13,7 @@ export function useLaterParts(): void {
   }, [isStarting]);
 }
 
-/** What can't be fetched now is fetched by its first call, which tells. */
+/** What can’t be fetched now is fetched when it is first needed. */
 async function fetchLaterParts(): Promise<void> {
   await loadReportingClient().catch(() => undefined);
   await loadClinicalServices().catch(() => undefined);
