@@ -67,6 +67,22 @@ describe('polling', () => {
   });
 });
 
+it('gives older note drafts to no account that was closed while their sessions were looked for', async () => {
+  const [, other = ''] = await openAccountOf(TRAVELER);
+  const { accountParts } = await import('../accountParts');
+  const drafts = accountParts.sessionNotePersister;
+  const findings: unknown[] = [];
+  vi.spyOn(drafts, 'untaggedDraftsMayBelongTo').mockImplementationOnce(async () => {
+    await window.state().switchDiscoveredEnv(other);
+    return true;
+  });
+  vi.spyOn(drafts, 'attributeUntaggedDrafts').mockImplementationOnce(async (_accountKey, findSessions) => {
+    findings.push(await findSessions(['a-session']).catch(() => 'given up'));
+  });
+  await poll();
+  expect(findings).toEqual(['given up']);
+});
+
 describe('a database for support', () => {
   it('travels with its log when the closed account could not fold it', async () => {
     const [north, south = ''] = await openAccountOf(TRAVELER);
