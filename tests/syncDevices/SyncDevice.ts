@@ -76,7 +76,10 @@ const withoutRetryDelay: Plugin = {
   },
 };
 
-/** Builds the device program; the file lies inside the project, where its packages are found. */
+/** For looking into a failed round: its errors then name files and lines, but each start takes twice as long. */
+const HAS_SOURCE_MAPS = process.env.DEVICE_SOURCE_MAPS === '1';
+
+/** Builds the device program; the file lies inside the project, where its native packages are found. */
 export async function buildDeviceProgram(): Promise<{ file: string; remove(): void }> {
   const cache = path.resolve('.cache');
   fs.mkdirSync(cache, { recursive: true });
@@ -88,10 +91,15 @@ export async function buildDeviceProgram(): Promise<{ file: string; remove(): vo
     bundle: true,
     platform: 'node',
     format: 'esm',
-    packages: 'external',
+    external: ['better-sqlite3*'],
+    banner: {
+      js: "import { createRequire } from 'node:module'; const require = createRequire(import.meta.url);",
+    },
     alias: { 'react-native': 'react-native-web' },
     plugins: [withoutRetryDelay],
-    sourcemap: 'inline',
+    minify: !HAS_SOURCE_MAPS,
+    keepNames: true,
+    sourcemap: HAS_SOURCE_MAPS && 'inline',
     logLevel: 'error',
   });
   return { file, remove: () => fs.rmSync(folder, { recursive: true, force: true }) };
@@ -118,7 +126,7 @@ export class SyncDevice {
   async start(): Promise<void> {
     const child = fork(this.program, {
       silent: true,
-      execArgv: ['--enable-source-maps'],
+      execArgv: HAS_SOURCE_MAPS ? ['--enable-source-maps'] : [],
       env: {
         ...process.env,
         DEVICE_FOLDER: this.folder,
