@@ -120,6 +120,21 @@ describe('switching', () => {
     expect(state().authenticating).toBe(false);
     expect(window.getAccountKey()).toBe(other);
   });
+
+  it("back to the owner's sign-in leaves the device as it was when somebody else signs in", async () => {
+    const [own] = await signInAs(CLINICIAN);
+    await window.open(own);
+    await window.settle();
+    await signInAs(SUPERVISOR);
+
+    signIn.as = TRAVELER;
+    const switchBack = () => window.state().restoreActiveAccountSlot({ interactive: true });
+    expect(await switchBack()).toEqual({ status: 'wrong-signer', signer: TRAVELER });
+    expect(await window.auth0Service.getHolderEmail()).toBe(SUPERVISOR);
+
+    signIn.as = CLINICIAN;
+    expect(await switchBack()).toEqual({ status: 'restored', identity: CLINICIAN });
+  });
 });
 
 it.each([

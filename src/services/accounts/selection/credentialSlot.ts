@@ -73,6 +73,26 @@ export async function restoreCredentialSlot(
   return false;
 }
 
+/** A refused session must not stay: the next start would sign this person in. Never rejects. */
+export async function clearSlot(why: string): Promise<void> {
+  try {
+    await auth0Service.clearCredentials();
+  } catch (error) {
+    log.warn(`clearing the credential slot after ${why} failed`, error);
+  }
+}
+
+/** As `clearSlot`, where the device stays with whoever was signed in before: their session goes on. */
+export async function giveSlotBack(why: string): Promise<void> {
+  const isBack = await auth0Service
+    .putReplacedSessionBack(() => true)
+    .catch((error: unknown) => {
+      log.warn(`giving the credential slot back after ${why} failed`, error);
+      return false;
+    });
+  if (!isBack) await clearSlot(why);
+}
+
 /**
  * For an account whose owner does not hold the slot: requests must not go on in the name of whoever signed in last. A
  * support session's bearer stays, since the session is ended with it.

@@ -11,6 +11,7 @@ import {
   UNVERIFIABLE_IDENTITY_MESSAGE,
 } from '../../../services/accounts/opening/accountMessages';
 import { noteProven } from '../../../services/accounts/records/whoIsHere';
+import { clearSlot } from '../../../services/accounts/selection/credentialSlot';
 import { isPinGateEnabled } from '../../../services/accounts/signIn/deviceGate';
 import { deviceIdentitiesStrict } from '../../../services/accounts/signIn/deviceIdentities';
 import { launchHadNoEnvironmentChosen } from '../../../services/accounts/signIn/launchEnvironment';
@@ -23,7 +24,6 @@ import { slotHeldByAnotherMessage } from '../../../services/auth/identity/slotMe
 import { jwtIsReadable } from '../../../services/auth/identity/tokenClaims';
 import { auth0Service } from '../../../services/auth/provider/auth0Service';
 import { identityEmailOf } from '../providerSignIn/identityEmailOf';
-import { clearSlot } from '../providerSignIn/ProviderSignIn';
 import { readOwnerEmail } from '../readOwnerEmail';
 import type { Launch } from './Launch';
 

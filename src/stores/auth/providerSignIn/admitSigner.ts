@@ -16,6 +16,7 @@ import {
 } from '../../../services/accounts/leaving/summarizeOutgoingPending';
 import { UNREADABLE_DEVICE_MESSAGE } from '../../../services/accounts/opening/accountMessages';
 import { type DiscoveredAccount, entryOwnerEmail } from '../../../services/accounts/records/accountLists';
+import { giveSlotBack } from '../../../services/accounts/selection/credentialSlot';
 import { lacksSecurityGate } from '../../../services/accounts/signIn/deviceGate';
 import { signInFailureMessage } from '../../../services/accounts/signIn/signInFailures';
 import {
@@ -30,7 +31,7 @@ import { normalizeEmail } from '../../../services/auth/identity/normalizeEmail';
 import { clearBiometricCredential } from '../../../services/auth/unlock/biometricService';
 import type { AuthState } from '../AuthState';
 import { identityEmailOf } from './identityEmailOf';
-import { type Admission, endSignIn, giveSlotBack, type ProviderSignIn } from './ProviderSignIn';
+import { type Admission, endSignIn, type ProviderSignIn } from './ProviderSignIn';
 import { readDeviceAccounts } from './resetForgottenPin';
 
 export type DeviceMembership =

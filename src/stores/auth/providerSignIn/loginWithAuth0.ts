@@ -17,6 +17,7 @@ import { leaveToSignIn } from '../../../services/accounts/opening/showAccount';
 import { currentWipeGeneration } from '../../../services/accounts/records/accountMarks';
 import { supportSessionParties } from '../../../services/accounts/records/supportSession';
 import { accessTo } from '../../../services/accounts/records/whoIsHere';
+import { clearSlot } from '../../../services/accounts/selection/credentialSlot';
 import { deviceGateWipeSettled } from '../../../services/accounts/signIn/deviceGate';
 import {
   deviceHasAnyRecordedName,
@@ -39,7 +40,7 @@ import type { AuthStore, ProviderSignInOptions } from '../AuthState';
 import { admitSigner } from './admitSigner';
 import { discoverAndPresentEnvs } from './discoverAndPresentEnvs';
 import { identityEmailOf } from './identityEmailOf';
-import { clearSlot, endSignIn, type ProviderSignIn } from './ProviderSignIn';
+import { endSignIn, type ProviderSignIn } from './ProviderSignIn';
 import { resetForgottenPin } from './resetForgottenPin';
 
 const { AUTH_TOKEN, USER_EMAIL } = STORAGE_KEYS;

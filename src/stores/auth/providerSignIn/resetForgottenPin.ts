@@ -10,6 +10,7 @@ import { confirmSignInAsDifferentUser } from '../../../services/accounts/leaving
 import { UNREADABLE_DEVICE_MESSAGE } from '../../../services/accounts/opening/accountMessages';
 import { type DiscoveredAccount, entryOwnerEmail } from '../../../services/accounts/records/accountLists';
 import { parkPendingChangeCount } from '../../../services/accounts/records/parkedPendingCounts';
+import { clearSlot } from '../../../services/accounts/selection/credentialSlot';
 import {
   loadHiddenAccountsStrict,
   loadStoredAccountsStrict,
@@ -20,7 +21,7 @@ import { normalizeEmail } from '../../../services/auth/identity/normalizeEmail';
 import { syncService } from '../../../services/sync/syncService';
 import { useEnvPickerStore } from '../useEnvPickerStore';
 import { identityEmailOf } from './identityEmailOf';
-import { type Admission, clearSlot, endSignIn, type ProviderSignIn } from './ProviderSignIn';
+import { type Admission, endSignIn, type ProviderSignIn } from './ProviderSignIn';
 
 const log = logger.child('AuthStore');
 
