@@ -29,6 +29,7 @@ export async function openAuthWindow() {
   const { useEnvPickerStore: envPicker } = await import('../../src/stores/auth/useEnvPickerStore');
   const { auth0Service } = await import('../../src/services/auth/provider/auth0Service');
   const { withAccountLifecycle } = await import('../../src/services/accounts/accountLifecycle');
+  const { deviceJobsService } = await import('../../src/services/accounts/deviceJobs/deviceJobsService');
   const { databaseKeyService } = await import('../../src/services/auth/keys/databaseKeyService');
   const { getAccountKey } = await import('../../src/ground/environment/environments');
   const { databaseService } = await import('../../src/database/databaseService');
@@ -39,8 +40,18 @@ export async function openAuthWindow() {
 
   /** A selection goes on with the account's keys after it has landed. */
   const settle = () => withAccountLifecycle(async () => undefined);
+  /** What the organization has asked for runs to its end: in a page that is gone it would keep its locks for ever. */
+  let jobs: Promise<unknown> = Promise.resolve();
+  const poll = deviceJobsService.poll;
+  const followJobs = () => {
+    const running = poll();
+    jobs = running.catch(() => undefined);
+    return running;
+  };
+  Object.assign(deviceJobsService, { poll: followJobs });
   const close = async () => {
     await settle();
+    await jobs;
     syncService.reset();
     await syncService.waitForSyncSettled();
     await databaseService.close();
