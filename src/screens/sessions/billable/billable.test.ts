@@ -95,12 +95,14 @@ describe('report periods', () => {
     it('over six months, or as far as history is there while the rest is downloaded', () => {
       expect(readHistoryBounds(NOW)).toEqual({ from: new Date(2025, 9, 1), downloading: false });
       expect(availability('yearToDate')).toBe('available');
-      preferencesStorage.setString(
-        backdatedSyncCheckpointKey(),
-        JSON.stringify({ fromDateIso: '2025', tableCounts: {}, monthsUpTo: 1 }),
-      );
-      expect(readHistoryBounds(NOW)).toEqual({ from: new Date(2026, 2, 1), downloading: true });
-      expect(availability('lastMonth')).toBe('hidden');
+      const backfill = { fromDateIso: '2025', tableCounts: {}, monthsUpTo: 1 };
+      // Somebody may have asked for the last month alone before the rest had come.
+      const lastMonthOnly = { fromDateIso: '2026-02', tableCounts: {}, owedBefore: backfill };
+      for (const checkpoint of [backfill, lastMonthOnly]) {
+        preferencesStorage.setString(backdatedSyncCheckpointKey(), JSON.stringify(checkpoint));
+        expect(readHistoryBounds(NOW)).toEqual({ from: new Date(2026, 2, 1), downloading: true });
+        expect(availability('lastMonth')).toBe('hidden');
+      }
     });
   });
 });

@@ -20,7 +20,7 @@ import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 import {
   type BackdatedCheckpoint,
   backdatedSyncCheckpointKey,
-  HISTORY_BACKFILL_MONTHS,
+  monthsBrought,
 } from '../../../services/sync/backfill/backfillCheckpoint';
 import { historicalSyncFloorMonth } from '../../../services/sync/pull/requests/pullScope';
 
@@ -102,8 +102,7 @@ export function readHistoryBounds(now: Date = new Date()): HistoryBounds {
   const checkpoint = preferencesStorage.getObject<Partial<BackdatedCheckpoint> | null>(
     backdatedSyncCheckpointKey(),
   );
-  const months = checkpoint?.monthsUpTo ?? HISTORY_BACKFILL_MONTHS;
-  const from = subMonths(startOfMonth(now), months - 1);
+  const from = subMonths(startOfMonth(now), monthsBrought(checkpoint) - 1);
   const floor = historicalSyncFloorMonth();
   if (floor !== null) {
     const fetchedFrom = new Date(Math.floor(floor / MONTHS_PER_YEAR), floor % MONTHS_PER_YEAR, 1);

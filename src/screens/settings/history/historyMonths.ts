@@ -1,8 +1,5 @@
 // Months as the history download counts them: 12 × year + month, January being 0.
-import {
-  type BackdatedCheckpoint,
-  HISTORY_BACKFILL_MONTHS,
-} from '../../../services/sync/backfill/backfillCheckpoint';
+import { type BackdatedCheckpoint, monthsBrought } from '../../../services/sync/backfill/backfillCheckpoint';
 
 /** January 2020. */
 export const HISTORICAL_SYNC_EARLIEST_MONTH = 24240;
@@ -34,19 +31,11 @@ export function clampMonth(month: number, floor: number | null): number {
   return Math.max(HISTORICAL_SYNC_EARLIEST_MONTH, Math.min(month, latestSelectableMonth(floor)));
 }
 
-/**
- * How many months of history the device holds for certain, counted from now. A run that broke off keeps what was owed
- * before it: months that neither has brought are not held.
- */
+/** How many months of history the device holds for certain, counted from now. */
 export function monthsHeld(
   floor: number | null,
   checkpoint: BackdatedCheckpoint | null,
   now = currentMonth(),
 ): number {
-  if (floor !== null) return Math.max(0, now - floor);
-  let held = checkpoint?.monthsUpTo ?? HISTORY_BACKFILL_MONTHS;
-  for (let owed = checkpoint?.owedBefore; owed; owed = owed.owedBefore) {
-    held = Math.min(held, owed.monthsUpTo ?? HISTORY_BACKFILL_MONTHS);
-  }
-  return held;
+  return floor === null ? monthsBrought(checkpoint) : Math.max(0, now - floor);
 }

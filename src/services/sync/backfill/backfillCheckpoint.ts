@@ -52,6 +52,18 @@ export async function readBackfillCheckpoint(
   return null;
 }
 
+/**
+ * How many months of history, counted from now, no run has yet to bring. One that broke off keeps what was owed before it:
+ * months that neither has brought are missing.
+ */
+export function monthsBrought(checkpoint?: Partial<BackdatedCheckpoint> | null): number {
+  let months = checkpoint?.monthsUpTo ?? HISTORY_BACKFILL_MONTHS;
+  for (let owed = checkpoint?.owedBefore; owed; owed = owed.owedBefore) {
+    months = Math.min(months, owed.monthsUpTo ?? HISTORY_BACKFILL_MONTHS);
+  }
+  return months;
+}
+
 /** Never rejects: the app is usable without the earlier history. */
 export async function scheduleHistoryBackfill(
   monthsOfData: number = HISTORY_BACKFILL_MONTHS,
