@@ -121,6 +121,16 @@ describe('switching', () => {
     expect(window.getAccountKey()).toBe(other);
   });
 
+  it('leaves the device to whoever had signed in when somebody else signs in for an account', async () => {
+    const [other] = await signInAs(SUPERVISOR);
+    await signInAs(CLINICIAN);
+
+    signIn.as = TRAVELER;
+    await window.state().switchDiscoveredEnv(other, { forceReauth: true });
+    expect(window.state().error).toContain(`That account belongs to ${SUPERVISOR}`);
+    expect(await window.auth0Service.getHolderEmail()).toBe(CLINICIAN);
+  });
+
   it("back to the owner's sign-in leaves the device as it was when somebody else signs in", async () => {
     const [own] = await signInAs(CLINICIAN);
     await window.open(own);

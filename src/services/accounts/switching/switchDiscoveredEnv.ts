@@ -22,7 +22,7 @@ import { accountParts } from '../accountParts';
 import { accountKeyOfEntry, type DiscoveredAccount } from '../records/accountLists';
 import { currentWipeGeneration, wipedSince } from '../records/accountMarks';
 import { REMOVED_ACCESS } from '../records/removedAccess';
-import { refreshOutgoingStash, restoreCredentialSlot } from '../selection/credentialSlot';
+import { giveSlotBack, refreshOutgoingStash, restoreCredentialSlot } from '../selection/credentialSlot';
 import { selectDiscoveredEnv } from '../selection/selectDiscoveredEnv';
 import { classifyInitialSyncFailure } from '../signIn/initialSyncFailures';
 import { isUserCancelled } from '../signIn/signInFailures';
@@ -169,7 +169,10 @@ async function signInAndOpen(target: Switch, open: OpenAccount | null): Promise<
     await openAccount(target, signer);
     endSwitch();
   } catch (error) {
-    await showFailedSwitch(target, error, { open: hasSignedIn ? open : null, hasSelected });
+    // Whoever signed in for their own account stays, for the next try to open it.
+    if (hasSignedIn && open) await releaseSlotFor(open);
+    else if (hasSignedIn && !hasSelected) await giveSlotBack('a refused switch');
+    showFailedSwitch(target, error, hasSelected);
   }
 }
 
@@ -219,14 +222,9 @@ async function stashForSigner(
   }
 }
 
-async function showFailedSwitch(
-  { showsSwitching }: Switch,
-  error: unknown,
-  { open, hasSelected }: { open: OpenAccount | null; hasSelected: boolean },
-): Promise<void> {
+function showFailedSwitch({ showsSwitching }: Switch, error: unknown, hasSelected: boolean): void {
   const isCancelled = isUserCancelled(error);
   log.warn('switchDiscoveredEnv: re-auth failed', error, ...(isCancelled ? [BREADCRUMB_ONLY] : []));
-  if (open) await releaseSlotFor(open);
   const auth = accountParts.auth;
   const fallback = 'Could not switch to that account. Please try again.';
   const shown = hasSelected ? auth.getState().error : null;
