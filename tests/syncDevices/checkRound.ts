@@ -3,6 +3,7 @@ import type { PracticeServer } from '../../practice-server/startPracticeServer';
 import { OBSERVATION_CODE_IDS } from '../../src/config/clinicalIds';
 import { OBSERVATION_STATUS_CODES } from '../../src/config/optionSets';
 import type { SqlRow } from '../../src/database/base/types';
+import { OBSERVATION_RESULT_COLUMNS } from '../../src/database/tables/pushColumns';
 import {
   EXCLUDED_OBSERVATION_STATUS,
   parseObservationNote,
@@ -35,7 +36,7 @@ export async function checkRound(round: FinishedRound): Promise<void> {
   for (const difference of differences) {
     const [table = '', id = ''] = (difference.split(' ')[0] ?? '').split('/');
     const isOrphan = await Promise.all(devices.map((device) => isSettledOrphan(device, table, id)));
-    if (!isOrphan.includes(true)) faults.push(difference);
+    if (!isOrphan.includes(true)) faults.push(difference, ...pushesOf(server, id));
   }
   const problems = server.control.problems().filter(({ kind }) => !EXPECTED_PROBLEMS.includes(kind));
   if (problems.length > 0) faults.push(`problems: ${JSON.stringify(problems.slice(0, 5))}`);
@@ -75,7 +76,9 @@ async function checkRow(round: FinishedRound, row: string): Promise<string[]> {
     const value = shownValue(onServer, column);
     const other = shownValue(first, column);
     if (first && other !== value) faults.push(`${row} ${column} is ${other}, and ${value} on the server`);
-    if (!history.isAllowed(row, column, value) && !history.deleted.has(row)) {
+    const isCleared =
+      value === null && OBSERVATION_RESULT_COLUMNS.has(column) && hadDeletedEntries(round, id);
+    if (!history.isAllowed(row, column, value) && !history.deleted.has(row) && !isCleared) {
       faults.push(`${row} ${column} is ${value}: ${history.describe(row, column)}`);
       faults.push(...pushesOf(server, id, column));
     }
@@ -88,7 +91,7 @@ async function checkRow(round: FinishedRound, row: string): Promise<string[]> {
   ];
 }
 
-/** Who deletes the last entry of a target's summary, deletes the summary with it. */
+/** Who deletes the last entry of a target's summary, deletes the summary with it, or its result when it has a comment. */
 function hadDeletedEntries({ server, history }: FinishedRound, observationId: string): boolean {
   const table = 'msemr_observationcomponent';
   return [...history.deleted].some(

@@ -75,7 +75,7 @@ export async function runRandomRound({
 }
 
 const isChange = ({ method, path }: LoggedRequest): boolean =>
-  method !== 'GET' && /^\/api\/v1\/push|^\/tables\//.test(path);
+  method !== 'GET' && /^\/api\/v1\/push|\/tables\//.test(path);
 
 class RandomRound {
   readonly report: RoundReport = { edits: 0, calls: 0, syncs: 0, restarts: 0, faults: 0 };
