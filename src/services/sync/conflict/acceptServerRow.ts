@@ -42,7 +42,7 @@ export async function acceptServerRow(
   try {
     serverRow = await serverRowToLocal(table, await completeServerRow(attempt, options));
     const { id: _id, ...values } = serverRow;
-    write = await writeMergedRow(attempt, values, content);
+    write = await writeMergedRow(attempt, values, { readRowBefore: content, server: values });
   } catch (error) {
     if (error instanceof SyncCancelledError) throw error;
     rethrowIfCancelled(error, context.signal);

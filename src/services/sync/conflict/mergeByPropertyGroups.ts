@@ -228,7 +228,8 @@ async function writeResolution({
   const merged = Object.fromEntries([...serverValues, ...resolved]);
   const { id: _id, version: _version, ...values } = await serverRowToLocal(table, merged);
   try {
-    const write = await writeMergedRow(attempt, values, localValues);
+    const server = await serverRowToLocal(table, serverItem);
+    const write = await writeMergedRow(attempt, values, { readRowBefore: localValues, server });
     const saved = write.outcome === 'written' ? Object.keys(write.savedMeanwhile) : [];
     if (saved.length > 0) {
       log.note('[sync] property-groups merge left columns saved after the push read the row', {

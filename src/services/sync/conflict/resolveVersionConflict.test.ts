@@ -64,6 +64,28 @@ describe.each(PUSH_PATHS)('through the %s', (path) => {
     expect(await window.local('msemr_goal', id)).toMatchObject({ kvt_instructions: null });
   });
 
+  it('does not bring back what others emptied after the merged row could not be sent', async () => {
+    const { databaseService } = window;
+    const id = window.id('mia-count');
+    await change('msemr_goal', id, { kvt_instructions: null });
+    await window.push();
+    for (const text of ['Mine', null]) await change('msemr_goal', id, { kvt_instructions: text });
+    window.changeElsewhere('msemr_goal', id, { kvt_instructions: 'Theirs' });
+    const getConflictBase = databaseService.getConflictBase.bind(databaseService);
+    vi.spyOn(databaseService, 'getConflictBase').mockImplementationOnce((table, rowId) => {
+      server.control.addRule({ match: { table: 'msemr_goal', op: 'upsert' }, do: { status: 503 } });
+      return getConflictBase(table, rowId);
+    });
+    await window.push();
+    expect(await window.local('msemr_goal', id)).toMatchObject({ kvt_instructions: 'Theirs' });
+    expect(await window.queued()).not.toEqual([]);
+    server.control.removeRule();
+    window.changeElsewhere('msemr_goal', id, { kvt_instructions: null });
+    await window.push();
+    expect(window.remote('msemr_goal', id)).toMatchObject({ kvt_instructions: null });
+    expect(await window.local('msemr_goal', id)).toMatchObject({ kvt_instructions: null });
+  });
+
   it('takes the server value where both changed the same, and keeps a record of the other', async () => {
     const id = window.id('mia-count');
     await change('msemr_goal', id, { kvt_instructions: 'Mine' });

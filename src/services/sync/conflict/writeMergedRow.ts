@@ -2,9 +2,10 @@
 // as it is.
 
 import { quoteIdentifier } from '../../../database/base/quoteIdentifier';
-import type { SqlRow } from '../../../database/base/types';
+import type { SqlRow, SqlTransaction } from '../../../database/base/types';
 import { databaseService } from '../../../database/databaseService';
 import { VALUE_TEXT_COLUMN } from '../../../shared/observations/observationNotes';
+import { parseJsonFields } from '../../../shared/text/parseJson';
 import { isPushHoldActive } from '../push/order/pushHolds';
 import type { RowAttempt } from '../push/rows/RowAttempt';
 import { changedColumns, isQueueRowGone, readRow } from './localForm';
@@ -25,11 +26,11 @@ export type MergedWrite =
   /** A later push has settled the change. */
   | { outcome: 'settledMeanwhile' };
 
-/** `values` are in the stored form; `readRowBefore` is the row as the push knows it. */
+/** `values` and the server's row are in the stored form; `readRowBefore` is the row as the push knows it. */
 export async function writeMergedRow(
   { change, context, hold }: RowAttempt,
   values: SqlRow,
-  readRowBefore: SqlRow,
+  { readRowBefore, server }: { readRowBefore: SqlRow; server: SqlRow },
 ): Promise<MergedWrite> {
   const { id, tableName: table, recordId } = change;
   const results: MergedWrite[] = [];
@@ -69,10 +70,37 @@ export async function writeMergedRow(
         [...Object.values(changes), recordId],
       );
     }
+    await buildOnServer(tx, id, changes, server);
     await keepOwnNarrative(tx, table, current, editOf(change));
     const stored = await readRow(tx, table, recordId);
     const written = Object.fromEntries(columns.map((column) => [column, stored?.[column] ?? null]));
     results.push({ outcome: 'written', written, savedMeanwhile });
   });
   return results[0] ?? { outcome: 'rowGone' };
+}
+
+/**
+ * What is still to be sent has seen these values of the server. Against the row as it was before, the next push would take
+ * them for changes of this device, and bring them back when somebody else has changed them again.
+ */
+async function buildOnServer(
+  tx: SqlTransaction,
+  changeId: string,
+  written: SqlRow,
+  server: SqlRow,
+): Promise<void> {
+  const [queued] = await tx.executeSql<{ baseValues: string | null }>(
+    'SELECT baseValues FROM __pending_changes WHERE id = ?',
+    [changeId],
+  );
+  const base = parseJsonFields(queued?.baseValues);
+  if (!base || !('id' in base)) return;
+  const taken = Object.entries(server).filter(
+    // A merged text holds that of the server.
+    ([column, value]) => column in written && (written[column] === value || column === VALUE_TEXT_COLUMN),
+  );
+  await tx.executeSql('UPDATE __pending_changes SET baseValues = ? WHERE id = ?', [
+    JSON.stringify({ ...base, ...Object.fromEntries(taken) }),
+    changeId,
+  ]);
 }
