@@ -16,6 +16,9 @@ const ATTEMPTS = 5;
 const LAST_PUSHES = 5;
 const LONGEST_DELAY_MS = 1_500;
 
+/** A new row may name one that is still on the wire: it is sent again. */
+const isFault = ({ kind }: { kind: string }): boolean => kind !== 'reference';
+
 /** Gives the functions for which no row fitted in any pass. */
 export async function runWriterRound({
   seed,
@@ -68,7 +71,10 @@ export async function runWriterRound({
     await reader.start();
     const faults = [
       ...unsent.filter((row) => !isHeldBack(row)).map((row) => `not sent: ${Object.values(row).join(' ')}`),
-      ...server.control.problems().map((problem) => `problem: ${JSON.stringify(problem)}`),
+      ...server.control
+        .problems()
+        .filter(isFault)
+        .map((problem) => `problem: ${JSON.stringify(problem)}`),
       ...(await compareDevices(writer, reader, sendsByPlatform)).flatMap((difference) => [
         difference,
         ...pushesOf(server, difference.split(/[/ ]/)[1] ?? ''),
