@@ -4,6 +4,7 @@ import { DTT_NO_ID, DTT_YES_ID, OBSERVATION_CODE_IDS } from '../../config/clinic
 import { TA_NA_ID, TA_NO_ID, TA_YES_ID } from '../../config/taskAnalysis';
 import type { SqlValue } from '../../database/base/types';
 import { combineGuids } from '../../ground/ids/ids';
+import { excludeObservation } from '../../queries/observations/excludeObservation';
 import * as records from '../../queries/records';
 import { observationUpdateCommands } from './observationUpdateCommands';
 
@@ -67,6 +68,13 @@ it('makes discrete trials final once there are enough, unless they are excluded'
   await clinical.rows("UPDATE msemr_observation SET msemr_status = 'entered-in-error'");
   await observationUpdateCommands.updateDttObservationDetails(SESSION, target(4));
   expect(await summary()).toEqual([3, 4, null, 'entered-in-error']);
+});
+
+it('leaves out what somebody excludes while it is scored', async () => {
+  await record('DTTGoal', trials(DTT_YES_ID, DTT_NO_ID));
+  const scoring = observationUpdateCommands.updateDttObservationDetails(SESSION, target(1));
+  await Promise.all([scoring, excludeObservation({ observationId: SUMMARY, reason: 'Ill' })]);
+  expect(await summary()).toEqual([1, 2, null, 'entered-in-error']);
 });
 
 it('counts a prompted trial without a value as not correct', async () => {

@@ -2,16 +2,16 @@
 // and when a session ends. A target that fails is logged and leaves the others alone; nothing here rejects.
 import { OBSERVATION_CODE_IDS, TARGET_DATA_POINT_CODE_IDS } from '../../config/clinicalIds';
 import { TA_NA_ID, TA_YES_ID } from '../../config/taskAnalysis';
+import type { SqlRow } from '../../database/base/types';
 import { databaseService } from '../../database/databaseService';
 import type { RecordFields } from '../../database/queue/recordedWrites';
 import { combineGuids } from '../../ground/ids/ids';
 import { logger } from '../../ground/logger/logger';
-import { preserveExcludedStatus } from '../../queries/observations/exclusionStatus';
+import { isExcludedStatus } from '../../queries/observations/exclusionStatus';
 import { hasComponentStatusSql } from '../../queries/observations/taskAnalysisTrials';
 import { isCorrectTrialSql, isTrialSql } from '../../queries/observations/trialSql';
 import type { ScoredTarget } from '../../queries/queryParts';
 import { changeAndSend, updateFields } from '../../queries/queuedWrites';
-import { getRecordById } from '../../queries/records';
 import { notRefusedSql } from '../../queries/refusedRows';
 import { setActivePromptLevel } from '../../queries/targets/targetPrompts';
 import { idsEqual } from '../../shared/ids/idsEqual';
@@ -235,20 +235,21 @@ async function writeSummary(
   status?: SummaryStatus,
 ): Promise<void> {
   const id = combineGuids(targetId, sessionId);
-  const statusField = status && { msemr_status: await preserveExcludedStatus(id, status) };
-  const score = { ...fields, ...statusField };
-  // Devices that score the same entries one after another would otherwise send each other the same row for ever.
-  if (!(await isStored(id, score))) {
-    await changeAndSend((tx) => updateFields(tx, 'msemr_observation', id, score));
-  }
+  await changeAndSend(async (tx) => {
+    const [stored] = await tx.executeSql<SqlRow>('SELECT * FROM msemr_observation WHERE id = ?', [id]);
+    if (!stored) return;
+    // A new score never brings an excluded observation back.
+    const isKept = status === undefined || isExcludedStatus(stored.msemr_status);
+    const score = { ...fields, ...(!isKept && { msemr_status: status }) };
+    // Devices that score the same entries one after another would otherwise send each other the same row for ever.
+    if (!isStored(stored, score)) await updateFields(tx, 'msemr_observation', id, score);
+  });
 }
 
-async function isStored(id: string, score: RecordFields): Promise<boolean> {
-  const stored = await getRecordById('msemr_observation', id);
+function isStored(stored: SqlRow, score: RecordFields): boolean {
   const inStoredForm = (value: unknown) => String(value ?? '').toLowerCase();
-  return (
-    stored !== null &&
-    Object.entries(score).every(([column, value]) => inStoredForm(stored[column]) === inStoredForm(value))
+  return Object.entries(score).every(
+    ([column, value]) => inStoredForm(stored[column]) === inStoredForm(value),
   );
 }
 
