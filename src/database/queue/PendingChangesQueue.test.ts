@@ -60,6 +60,13 @@ describe.each(TEST_ENGINES)('on the %s engine', (engine) => {
     else expect(await queued()).toBeNull();
   });
 
+  it('keeps a deletion when an update of the row comes late', async () => {
+    await enqueue('delete');
+    await db.executeSql(`DELETE FROM ${TABLE}`);
+    await enqueue('update', ['msemr_comment']);
+    expect(await queued()).toMatchObject({ operation: 'delete' });
+  });
+
   it('tells the server of a deletion when it has the row, also while the row is queued as new again', async () => {
     await db.executeSql(`UPDATE ${TABLE} SET version = 'W/"1"'`);
     await enqueue('insert');

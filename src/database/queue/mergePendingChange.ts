@@ -36,6 +36,9 @@ export async function mergePendingChange(db: SqlRunner, change: NewChange): Prom
      WHERE tableName = ? AND recordId = ?`,
     [tableName, recordId],
   );
+  // An update that was on its way when the row was deleted must not take the deletion's place.
+  const isLate = queued?.operation === 'delete' && operation === 'update';
+  if (isLate && !(await readRow(db, tableName, recordId))) return;
   const isUnsentInsert =
     queued?.operation === 'insert' && queued.inFlightRevision === null && !queued.sentValues;
   if (operation === 'delete' && isUnsentInsert && !(await isOnServer(db, tableName, recordId))) {
@@ -49,10 +52,14 @@ export async function mergePendingChange(db: SqlRunner, change: NewChange): Prom
 
 /** A row that was sent before may be queued as an insert again: a target's summary is, with every data point. */
 async function isOnServer(db: SqlRunner, tableName: string, recordId: string): Promise<boolean> {
+  return hasServerEtag((await readRow(db, tableName, recordId))?.version);
+}
+
+async function readRow(db: SqlRunner, tableName: string, recordId: string): Promise<SqlRow | undefined> {
   const [row] = await db.executeSql<SqlRow>(`SELECT * FROM ${quoteIdentifier(tableName)} WHERE id = ?`, [
     recordId,
   ]);
-  return hasServerEtag(row?.version);
+  return row;
 }
 
 /** Only an insert can meet a change that waits. What was deleted and comes back still exists on the server. */
