@@ -21,6 +21,8 @@ export interface NotedWrite {
 
 export class EditHistory {
   private readonly columns = new Map<string, WrittenValue[]>();
+  /** What was there before anybody wrote. */
+  private readonly originals = new Map<string, string>();
   /** Rows that somebody deleted: an edit of them may be lost with the row. */
   readonly deleted = new Set<string>();
   count = 0;
@@ -31,7 +33,10 @@ export class EditHistory {
       const key = `${row} ${column}`;
       const written = this.columns.get(key) ?? [];
       this.columns.set(key, written);
-      if (seen && isCertain) markReplaced(written, String(seen[column] ?? null), String(value));
+      const shown = String(seen?.[column] ?? null);
+      if (written.length === 0) this.originals.set(key, shown);
+      const isOriginal = this.originals.get(key) === shown;
+      if (seen && isCertain && !isOriginal) markReplaced(written, shown, String(value));
       written.push({ writer, value: String(value), isCertain, isReplaced: false });
     }
   }
@@ -78,7 +83,7 @@ export class EditHistory {
   }
 }
 
-/** A value that was written more than once may be one that its writer never saw. */
+/** A value that was written more than once may be one that its writer never saw, like one that was there from the start. */
 function markReplaced(written: readonly WrittenValue[], seen: string, next: string): void {
   const [shown, ...others] = written.filter(({ value }) => value === seen);
   if (shown && others.length === 0 && seen !== next) shown.isReplaced = true;
