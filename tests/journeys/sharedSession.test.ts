@@ -18,8 +18,13 @@ beforeAll(async () => {
   const publicUrl = `https://localhost:${PUBLIC_PORT}`;
   server = await startPracticeServer({ port: 0, publicUrl, flags: 'all' });
   server.control.changeRow('north', 'msemr_observation', id('session-ready-note'), null);
+  // Over at any hour of the day: only then can it be submitted.
+  const midnight = new Date().setHours(0, 0, 0, 0);
   server.control.changeRow('north', 'kvt_encounterassignment', id('session-ready'), {
     statuscode: 'Incomplete',
+    kvt_periodstart: new Date(midnight).toISOString(),
+    kvt_periodend: new Date(midnight + 60_000).toISOString(),
+    kvt_duration: 1,
   });
   [laptop, tablet] = await Promise.all([
     launchDesktopApp({ practiceServer: server }),
@@ -40,7 +45,7 @@ const press = (page: Page, name: string) => page.getByRole('button', { name, exa
 
 async function openNote(page: Page) {
   await page.getByTestId('tab-sessions').click();
-  await page.getByTestId('session-card').filter({ hasText: '9:30 AM' }).first().click();
+  await page.getByTestId('session-card').filter({ hasText: '12:00 AM' }).first().click();
   await page.getByRole('tab', { name: 'Session note' }).click();
   await summary(page).waitFor();
 }
@@ -78,7 +83,7 @@ test('what is typed in one tab goes on in the other', async () => {
   await page.getByRole('button', { name: /Stone/ }).filter({ hasText: 'Mia' }).first().click();
   const learner = page.getByTestId('student-details-screen');
   await learner.getByRole('tab', { name: 'SESSIONS tab' }).click();
-  await learner.getByTestId('session-card').filter({ hasText: '9:30 AM' }).first().click();
+  await learner.getByTestId('session-card').filter({ hasText: '12:00 AM' }).first().click();
   await page.getByRole('tab', { name: 'Session note' }).last().click();
   await expect.poll(() => summary(page).last().inputValue()).toBe('First words.');
   await summary(page).last().press('Control+End');
