@@ -12,6 +12,8 @@ import { type SampleRoutes, SIGNED_OUT_ROUTES, sampleRoutes } from '../support/w
 const SCHEMES = ['light', 'dark'] as const;
 const PICTURE_WIDTHS = [480, 1024, 1440];
 const HEIGHT = 900;
+/** Three windows look at some sixty screens side by side. */
+const LONGEST_VISIT_MS = 400_000;
 
 let server: PracticeServer;
 let routes: SampleRoutes;
@@ -30,24 +32,28 @@ test.concurrent.each<[Person, StackName[]]>([
   ['Ada Moss', ['SessionsTab']],
   // Only staff may switch the preview of messages on.
   ['Kit Doyle', ['Auth', 'MessagesTab', 'SettingsTab']],
-])('%s opens every route of %s', async (person, stacks) => {
-  const app = await launchDesktopApp({ practiceServer: server });
-  const { page } = app;
-  const faults: string[] = [];
-  page.on('pageerror', ({ message }) => faults.push(message));
-  try {
-    await page.getByTestId('login-auth0-button').waitFor();
-    if (stacks.includes('Auth')) faults.push(...(await visit(app, 'Auth', SIGNED_OUT_ROUTES)));
-    await signInWithPin(app, person);
-    if (stacks.includes('MessagesTab')) await switchAllFeaturesOn(page);
-    for (const stack of stacks) {
-      if (stack !== 'Auth') faults.push(...(await visit(app, stack, routes[stack])));
+])(
+  '%s opens every route of %s',
+  async (person, stacks) => {
+    const app = await launchDesktopApp({ practiceServer: server });
+    const { page } = app;
+    const faults: string[] = [];
+    page.on('pageerror', ({ message }) => faults.push(message));
+    try {
+      await page.getByTestId('login-auth0-button').waitFor();
+      if (stacks.includes('Auth')) faults.push(...(await visit(app, 'Auth', SIGNED_OUT_ROUTES)));
+      await signInWithPin(app, person);
+      if (stacks.includes('MessagesTab')) await switchAllFeaturesOn(page);
+      for (const stack of stacks) {
+        if (stack !== 'Auth') faults.push(...(await visit(app, stack, routes[stack])));
+      }
+      expect(faults).toEqual([]);
+    } finally {
+      await app.close();
     }
-    expect(faults).toEqual([]);
-  } finally {
-    await app.close();
-  }
-});
+  },
+  LONGEST_VISIT_MS,
+);
 
 async function visit(app: DesktopApp, stack: StackName, routes: object): Promise<string[]> {
   const { page } = app;
