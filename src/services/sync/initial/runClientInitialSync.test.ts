@@ -98,6 +98,9 @@ describe('a build that fails', () => {
       { firstname: 'Changed here' },
     ]);
     expect(preference('last_odata_pull_timestamp')).toBeUndefined();
+    // What others have emptied since would pass for configuration that never reached the server.
+    const { owedRepulls } = await import('../pull/owed/owedRepulls');
+    expect(owedRepulls()?.filter(({ repairsConfig }) => repairsConfig)).toEqual([]);
   });
 });
 

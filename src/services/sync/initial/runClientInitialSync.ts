@@ -88,6 +88,8 @@ async function buildDatabase(signal: AbortSignal, onProgress: ProgressListener):
     onProgress({ fraction: 1, message: 'Sync complete' });
     return;
   }
+  // Every row comes from the server, also when a sync completes what an ended app has begun: none is stranded here.
+  await preferencesStorage.setStringAsync(envKey(STORAGE_KEYS.STRANDED_CONFIG_REPAIR_ENROLLED), 'true');
   const assertCurrentDatabase = guardCurrentConnectionGeneration();
   clearColumnMapCache();
   await tokenRefresh;
@@ -205,7 +207,6 @@ async function markBuilt(watermark: string): Promise<void> {
   await store(STORAGE_KEYS.SYNC_SCHEMA_VERSION, String(CURRENT_SYNC_SCHEMA_VERSION));
   await clearClientBuildUnfinished();
   await store(STORAGE_KEYS.HAS_COMPLETED_INITIAL_SYNC, 'true');
-  await store(STORAGE_KEYS.STRANDED_CONFIG_REPAIR_ENROLLED, 'true');
 }
 
 /** The next sync sends its changes and pulls what it lacks: everything, when no pull ever completed. */
