@@ -143,7 +143,6 @@ const shownValue = (row: Readonly<Record<string, unknown>> | null, column: strin
   column === NOTE ? parseObservationNote(row?.kvtemr_valuetext).text : row?.[column];
 
 /** What the server was sent for a row, and what it answered. */
-/** What the devices sent of a row, for the report of a fault. */
 export function pushesOf(server: PracticeServer, id: string, column?: string): string[] {
   const name = column === NOTE ? 'kvtemr_valuetext' : column;
   return server.control

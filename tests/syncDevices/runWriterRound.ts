@@ -1,6 +1,8 @@
 // A device calls every function that writes a synced table and sends what it wrote. Another one, which begins with what
 // the server has then, must hold the same rows, column by column.
 import { setTimeout } from 'node:timers/promises';
+import type { Problem } from '../../practice-server/traffic/Problems';
+import type { LoggedRequest } from '../../practice-server/traffic/RequestLog';
 import type { SqlRow } from '../../src/database/base/types';
 import { pushesOf } from './checkRound';
 import { compareDevices, isLeftOut } from './compareDevices';
@@ -15,9 +17,6 @@ const PASSES = 3;
 const ATTEMPTS = 5;
 const LAST_PUSHES = 5;
 const LONGEST_DELAY_MS = 1_500;
-
-/** A new row may name one that is still on the wire: it is sent again. */
-const isFault = ({ kind }: { kind: string }): boolean => kind !== 'reference';
 
 /** Gives the functions for which no row fitted in any pass. */
 export async function runWriterRound({
@@ -35,6 +34,13 @@ export async function runWriterRound({
   const writer = new SyncDevice('writing', program, server.url);
   const reader = new SyncDevice('reading', program, server.url);
   const calls: string[] = [];
+  // A row may name one that is still on the wire, and is sent again; one that nobody ever sent is a fault.
+  const isFault = ({ kind, detail }: Problem) => {
+    const id = kind === 'reference' && /\/([^/]+), which does not exist$/.exec(detail)?.[1];
+    const isSent = ({ method, path, body }: LoggedRequest) =>
+      method !== 'GET' && (path.endsWith(`/${id}`) || body.includes(`"id":"${id}"`));
+    return !id || !server.control.requests().some(isSent);
+  };
   // What the server itself says of a session would differ, too.
   server.control.verdict('*', 'hold');
   // Later calls change rows that are on the wire.

@@ -26,6 +26,20 @@ export async function isQueueRowGone(db: SqlRunner, changeId: string): Promise<b
   return (await db.executeSql('SELECT 1 FROM __pending_changes WHERE id = ?', [changeId])).length === 0;
 }
 
+/** What the queued change builds on from now on; merges decide against it. */
+export async function writeConflictBase(
+  tx: SqlRunner,
+  table: string,
+  recordId: string,
+  base: Readonly<Record<string, unknown>>,
+): Promise<void> {
+  await tx.executeSql('UPDATE __pending_changes SET baseValues = ? WHERE tableName = ? AND recordId = ?', [
+    JSON.stringify(base),
+    table,
+    recordId,
+  ]);
+}
+
 /** Columns in which the second row differs from the first, in lower case. */
 export function changedColumns(before: SqlRow, after: SqlRow): Set<string> {
   const changed = Object.keys(after).filter((column) => (before[column] ?? null) !== (after[column] ?? null));

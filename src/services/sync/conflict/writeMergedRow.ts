@@ -2,13 +2,13 @@
 // as it is.
 
 import { quoteIdentifier } from '../../../database/base/quoteIdentifier';
-import type { SqlRow, SqlTransaction } from '../../../database/base/types';
+import type { PendingChange, SqlRow, SqlTransaction } from '../../../database/base/types';
 import { databaseService } from '../../../database/databaseService';
 import { VALUE_TEXT_COLUMN } from '../../../shared/observations/observationNotes';
 import { parseJsonFields } from '../../../shared/text/parseJson';
 import { isPushHoldActive } from '../push/order/pushHolds';
 import type { RowAttempt } from '../push/rows/RowAttempt';
-import { changedColumns, isQueueRowGone, readRow } from './localForm';
+import { changedColumns, isQueueRowGone, readRow, writeConflictBase } from './localForm';
 import { mergeObservationState } from './mergeObservationState';
 import { editOf, keepOwnNarrative } from './sessionNarrative';
 
@@ -70,7 +70,7 @@ export async function writeMergedRow(
         [...Object.values(changes), recordId],
       );
     }
-    await buildOnServer(tx, id, changes, server);
+    await buildOnServer(tx, change, changes, server);
     await keepOwnNarrative(tx, table, current, editOf(change));
     const stored = await readRow(tx, table, recordId);
     const written = Object.fromEntries(columns.map((column) => [column, stored?.[column] ?? null]));
@@ -85,13 +85,13 @@ export async function writeMergedRow(
  */
 async function buildOnServer(
   tx: SqlTransaction,
-  changeId: string,
+  { id, tableName: table, recordId }: PendingChange,
   written: SqlRow,
   server: SqlRow,
 ): Promise<void> {
-  const [queued] = await tx.executeSql<{ baseValues: string | null }>(
+  const [queued] = await tx.executeSql<Pick<PendingChange, 'baseValues'>>(
     'SELECT baseValues FROM __pending_changes WHERE id = ?',
-    [changeId],
+    [id],
   );
   const base = parseJsonFields(queued?.baseValues);
   if (!base || !('id' in base)) return;
@@ -99,8 +99,5 @@ async function buildOnServer(
     // A merged text holds that of the server.
     ([column, value]) => column in written && (written[column] === value || column === VALUE_TEXT_COLUMN),
   );
-  await tx.executeSql('UPDATE __pending_changes SET baseValues = ? WHERE id = ?', [
-    JSON.stringify({ ...base, ...Object.fromEntries(taken) }),
-    changeId,
-  ]);
+  await writeConflictBase(tx, table, recordId, { ...base, ...Object.fromEntries(taken) });
 }

@@ -8,7 +8,7 @@ import { databaseService } from '../../../../database/databaseService';
 import { buildServerRowUpsert } from '../../../../database/tables/serverRowWriter';
 import { VALUE_TEXT_COLUMN } from '../../../../shared/observations/observationNotes';
 import type { ValueEquals } from '../../conflict/compareValues';
-import { changedColumns, serverRowToLocal } from '../../conflict/localForm';
+import { changedColumns, serverRowToLocal, writeConflictBase } from '../../conflict/localForm';
 import { localFormEquals } from '../../conflict/localFormEquals';
 import { mergeObservationState } from '../../conflict/mergeObservationState';
 import { mergePulledRow } from '../../conflict/mergePulledRow';
@@ -90,11 +90,7 @@ async function mergeRow(tx: SqlTransaction, plan: PulledBatchPlan, row: QueuedRo
     : {};
   // It holds the server's text by now: what differs from that was added here.
   if (VALUE_TEXT_COLUMN in state) taken[VALUE_TEXT_COLUMN] = server[VALUE_TEXT_COLUMN] ?? null;
-  await tx.executeSql('UPDATE __pending_changes SET baseValues = ? WHERE tableName = ? AND recordId = ?', [
-    JSON.stringify({ ...base, ...taken }),
-    table,
-    id,
-  ]);
+  await writeConflictBase(tx, table, id, { ...base, ...taken });
 }
 
 /** Where the server has a value from, of a column that was changed here. */
