@@ -10,7 +10,7 @@ import {
   type PhaseRule,
   type ProgressionPhase,
 } from '../../../services/targets/phases/phaseRules';
-import { baseFormOfMeasure } from '../../../shared/measures/MEASURES';
+import { measureFormOfCode } from '../../../shared/measures/MEASURES';
 import { fieldVisibilityForMeasureType } from '../../../shared/targets/measureFields';
 
 export interface MasteryCriteria {
@@ -41,7 +41,7 @@ export function supportsPhaseProgression(
   if (!isSwitchedOn || !formOfMeasure) return false;
   return (
     fieldVisibilityForMeasureType(formOfMeasure).showPromptingWorkflow ||
-    baseFormOfMeasure(formOfMeasure) === 'TaskAnalysis'
+    measureFormOfCode(formOfMeasure) === 'taskAnalysis'
   );
 }
 
