@@ -4,6 +4,7 @@ import { setUpClinicalDb } from '../../../../tests/support/database/clinicalDb';
 import { installHostBridges } from '../../../../tests/support/hostBridges';
 import { OBSERVATION_CODE_IDS } from '../../../config/clinicalIds';
 import { databaseService } from '../../../database/databaseService';
+import { runEncounterServicesCommand } from '../../../ground/platform/commandGate';
 import { shellCollaborator } from '../../../ground/platform/shellCollaborators';
 import { saveSessionNarrativeObservation } from '../../../queries/notes/sessionNotes';
 import { clearRemovedMark, writeRemovedMark } from '../../../services/accounts/records/accountMarks';
@@ -256,6 +257,22 @@ describe('saving the narrative', () => {
     expect(await saveNarrative(note, written('Went well.'))).toBe(false);
     expect(alerts.last()?.message).toBe('Session notes cannot be completed on submitted sessions.');
     expect([await narratives(), note.state.mode]).toEqual([[], 'noteForm']);
+  });
+
+  it('changes nothing once another tab has submitted the session, also when that began before the save', async () => {
+    const alerts = catchAlerts();
+    const note = await openNote();
+    const submit = runEncounterServicesCommand(async () => {
+      await sleep(20);
+      await clinical.rows(
+        "UPDATE kvt_encounterassignment SET statuscode = 'Submitted' WHERE id = ?",
+        note.sessionId,
+      );
+    });
+    expect(await saveNarrative(note, written('Went well.'))).toBe(false);
+    await submit;
+    expect(alerts.last()?.message).toBe('Session notes cannot be completed on submitted sessions.');
+    expect(await narratives()).toEqual([]);
   });
 
   it('keeps the form when the database refuses', async () => {

@@ -36,6 +36,9 @@ export interface SavedNarrative {
   readonly hasParticipants: boolean;
 }
 
+/** Why nothing was written: the session is submitted, or the clinician has to be asked about the stored narrative first. */
+type Obstacle = 'submitted' | { readonly unseen: string };
+
 const SLOW_COMMAND_MS = 10_000;
 
 /** False when nothing was saved; the user knows why then, unless the account is gone. */
@@ -45,17 +48,12 @@ export async function saveNarrative(note: SessionNoteModel, narrative: SavedNarr
     log.warn("handleNarrativeSaved: the note's account changed or was removed; not committing it");
     return false;
   }
-  let unseen: string | null;
+  let obstacle: Obstacle | null;
   try {
-    // From another device, while the note was open here. The organisation would refuse the change.
-    if (await isSubmitted(sessionId)) {
-      Alert.alert('Save Failed', SUBMITTED_TEXT, [{ text: 'OK' }]);
-      return false;
-    }
     if (!(await getAssignmentIdById(sessionId))) {
       throw new Error('Encounter assignment not found locally — cannot save session narrative');
     }
-    unseen = await runInTurn(() => writeNarrative(note, narrative));
+    obstacle = await runInTurn(() => writeNarrative(note, narrative));
   } catch (error) {
     log.warn('saveSessionNarrativeObservation failed', error);
     Alert.alert(
@@ -65,9 +63,13 @@ export async function saveNarrative(note: SessionNoteModel, narrative: SavedNarr
     );
     return false;
   }
-  if (unseen !== null) {
-    if (!(await askToReplace('Session Note', unseen))) return false;
-    note.show({ seenNarrative: unseen });
+  if (obstacle === 'submitted') {
+    Alert.alert('Save Failed', SUBMITTED_TEXT, [{ text: 'OK' }]);
+    return false;
+  }
+  if (obstacle) {
+    if (!(await askToReplace('Session Note', obstacle.unseen))) return false;
+    note.show({ seenNarrative: obstacle.unseen });
     // Much may have happened before the answer.
     return saveNarrative(note, narrative);
   }
@@ -77,11 +79,6 @@ export async function saveNarrative(note: SessionNoteModel, narrative: SavedNarr
   const { text: narrativeText, responses } = narrative;
   await note.acceptSaved({ narrativeText, ...(responses && { responses }) });
   return true;
-}
-
-async function isSubmitted(sessionId: string): Promise<boolean> {
-  const stored = await getAssignmentStatusForEncounter(sessionId);
-  return toAssignmentStatusName(stored?.statuscode) === 'Submitted';
 }
 
 function isAccountOpen({ drafts }: SessionNoteModel): boolean {
@@ -104,15 +101,15 @@ async function runInTurn<T>(write: () => Promise<T>): Promise<T> {
   }
 }
 
-/** Writes nothing, and gives the stored narrative, when the clinician has to be asked about that one first. */
-async function writeNarrative(note: SessionNoteModel, narrative: SavedNarrative): Promise<string | null> {
+async function writeNarrative(note: SessionNoteModel, narrative: SavedNarrative): Promise<Obstacle | null> {
   const { sessionId, session } = note;
   // The account may have changed while other commands ran.
   if (!isAccountOpen(note)) throw new Error("The note's account is no longer open; it was not saved.");
-  const unseen = await findUnseenNarrative(note, narrative.text);
-  if (unseen !== null) return unseen;
-  // The session shown here may not tell yet that another device has canceled it.
+  // The session shown here may not tell yet that another device, or the command before this one, has closed it.
   const stored = await getAssignmentStatusForEncounter(sessionId);
+  if (toAssignmentStatusName(stored?.statuscode) === 'Submitted') return 'submitted';
+  const unseen = await findUnseenNarrative(note, narrative.text);
+  if (unseen !== null) return { unseen };
   const isOpen = isSessionOpen(resolveDisplayStatus(session)) && !isClosedAssignment(stored?.statuscode);
   const { userId } = useAuthStore.getState();
   const isFirst = await saveSessionNarrativeObservation(
