@@ -34,8 +34,9 @@ const MESSAGES: Readonly<Record<CareTeamNoteFailure, string>> = {
   unreachable: 'Couldn’t reach Brevan. Check your connection and try again.',
   failed: 'Something went wrong. Please try again.',
 };
-/** Trying again may help. */
+/** Saving the text again may help; of a note that is gone, as a new one. */
 const REPEATABLE: ReadonlySet<CareTeamNoteFailure> = new Set([
+  'gone',
   'unavailable',
   'invalid',
   'unreachable',

@@ -213,13 +213,36 @@ describe('guidance', () => {
     expect(screen.getByDisplayValue('Offer two choices.')).toBeTruthy();
   });
 
-  it('closes the form of a note that was deleted elsewhere', async () => {
+  it('keeps what was typed into a note that was deleted elsewhere, for a new one', async () => {
+    vi.spyOn(apiClient, 'get').mockRejectedValue(refusal());
     vi.spyOn(apiClient, 'put').mockRejectedValueOnce(refusal(404));
+    const post = vi
+      .spyOn(apiClient, 'post')
+      .mockResolvedValueOnce({ data: { id: 'again', noteText: 'Offer two choices.' } });
     await openGuidance();
     await press('More options for Before a session');
     fireEvent.click(await screen.findByText('Edit'));
     type('Guidance text', 'Offer two choices.');
     await press('Save');
+    await screen.findByTestId('guidance-form-new');
+    expect(screens.alerts.last()?.message).toBe(
+      'This guidance is no longer available. It may have been deleted. Your text is still here.',
+    );
+    await press('Save');
+    await screen.findByTestId('care-team-note-again');
+    expect(post.mock.lastCall?.[1]).toMatchObject({
+      noteText: 'Offer two choices.',
+      title: 'Before a session',
+    });
+  });
+
+  it('closes the form of a note that was deleted elsewhere while nothing was typed', async () => {
+    const landSync = catchSyncs();
+    await openGuidance();
+    await press('More options for Before a session');
+    fireEvent.click(await screen.findByText('Edit'));
+    await clinical.rows('DELETE FROM annotation');
+    landSync();
     await screen.findByTestId('guidance-empty-state');
     expect(screens.alerts.last()?.message).toBe(
       'This guidance is no longer available. It may have been deleted.',

@@ -23,6 +23,12 @@ export const newGuidanceDraft = (note?: CareTeamNote): GuidanceDraft => ({
   body: note?.noteText ?? '',
 });
 
+export const asNewGuidance = (draft: GuidanceDraft): GuidanceDraft => ({
+  ...draft,
+  noteId: null,
+  requestId: generateId(),
+});
+
 /** For the user; null when there is none. Something that is still missing is no problem yet. */
 export function guidanceDraftProblem({ title, body }: GuidanceDraft): string | null {
   if (title.trim().length > GUIDANCE_TITLE_MAX_LENGTH) {

@@ -18,7 +18,7 @@ import {
 } from '../../../services/learners/careTeamNoteWrites';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import type { BcbaGuidanceCardProps } from './BcbaGuidanceCard';
-import { canSaveGuidanceDraft, type GuidanceDraft, newGuidanceDraft } from './guidanceDraft';
+import { asNewGuidance, canSaveGuidanceDraft, type GuidanceDraft, newGuidanceDraft } from './guidanceDraft';
 
 export interface GuidanceOptions extends Pick<BcbaGuidanceCardProps, 'notes' | 'knownAs' | 'canAdd'> {
   readonly patientId: string;
@@ -58,10 +58,16 @@ export function useGuidance(options: GuidanceOptions): BcbaGuidanceCardProps {
   useEffect(() => () => setDraft(null), [patientId]);
   const editedNoteId = draft?.noteId ?? null;
   const isGone = editedNoteId !== null && notes?.every(({ id }) => id !== editedNoteId) === true;
+  /** The note is gone, but not what was typed: a new note can be made of it. */
+  const leaveNote = useEventCallback((edited: GuidanceDraft) => {
+    if (draft?.requestId !== edited.requestId) return;
+    const keepsText = edited !== opened;
+    setDraft(keepsText ? asNewGuidance(edited) : null);
+    Alert.alert(NOT_SAVED, careTeamNoteErrorMessage('gone', keepsText));
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each note
   useEffect(() => {
-    if (!isGone) return;
-    setDraft(null);
-    Alert.alert(NOT_SAVED, careTeamNoteErrorMessage('gone', true));
+    if (isGone && draft) leaveNote(draft);
   }, [isGone]);
 
   const save = useEventCallback(async () => {
@@ -81,10 +87,11 @@ export function useGuidance(options: GuidanceOptions): BcbaGuidanceCardProps {
     } catch (error) {
       const reason = careTeamNoteFailureOf(error);
       if (reason === 'gone') {
-        close(draft);
+        leaveNote(draft);
         void reload();
+      } else {
+        Alert.alert(NOT_SAVED, careTeamNoteErrorMessage(reason, true));
       }
-      Alert.alert(NOT_SAVED, careTeamNoteErrorMessage(reason, true));
     } finally {
       isWriting.current = false;
       setIsSaving(false);
