@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react';
+import { act, cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { catchAlerts } from '../../../tests/support/alerts';
@@ -34,6 +34,7 @@ beforeEach(async () => {
 });
 afterEach(() => {
   cleanup();
+  vi.useRealTimers();
   vi.restoreAllMocks();
 });
 
@@ -105,6 +106,15 @@ it('leads to the first part that a review lacks', async () => {
   expect(await reviewLacks()).toBe('Yes, barriers identified');
   press('Yes, barriers identified');
   expect(await reviewLacks()).toBe('Barriers to treatment details');
+});
+
+it('offers the note of tomorrow’s session as soon as it is tomorrow', async () => {
+  vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'], now: new Date(2026, 2, 11, 22) });
+  const startDate = new Date(2026, 2, 12, 10).toISOString();
+  render(tab({ ...(await unwrittenSession('session-supervision')), startDate }));
+  await screen.findByText('Session notes cannot be completed until the day of the session.');
+  act(() => void vi.advanceTimersByTime(3 * 3_600_000));
+  await screen.findByTestId('session-note-ndt-scroll');
 });
 
 it('asks before typed text is discarded, and finds it in the next review', async () => {

@@ -398,7 +398,7 @@ it('follows a session whose day comes or that is canceled while no form is shown
   const note = new SessionNoteModel(shown.id, { ...inputs, session: later });
   await note.load();
   expect(note.state.mode).toBe('empty');
-  await note.changeInputs({ ...inputs, session: { ...unwritten, status: 'in-progress' } });
+  await note.changeInputs({ ...inputs, session: unwritten });
   expect(note.state.mode).toBe('noteForm');
   await note.changeInputs({ ...inputs, session: { ...unwritten, status: 'canceled' } });
   expect(note.state.mode).toBe('canceled');

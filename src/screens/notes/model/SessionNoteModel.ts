@@ -175,6 +175,7 @@ export class SessionNoteModel {
     } else if (
       !isSameText ||
       !isSameStatus ||
+      session.startDate !== previous.session.startDate ||
       inputs.hasCollectedObservations !== previous.hasCollectedObservations ||
       inputs.isOwner !== previous.isOwner
     ) {
@@ -182,8 +183,8 @@ export class SessionNoteModel {
     }
   }
 
-  /** A form that somebody writes in stays, whatever becomes of the session. */
-  private async reconsiderView(): Promise<void> {
+  /** Also to be called when another day has begun. A form that somebody writes in stays, whatever becomes of the session. */
+  async reconsiderView(): Promise<void> {
     const { loads } = this;
     await this.loading;
     if (loads !== this.loads) return;

@@ -3,6 +3,7 @@ import { type RefObject, useEffect, useMemo, useState } from 'react';
 import { AppState } from 'react-native';
 import { useStore } from 'zustand';
 import { useInFront } from '../../../components/hooks/useInFront';
+import { useOnNewDay } from '../../../components/hooks/useToday';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import { useSyncStore } from '../../../stores/useSyncStore';
 import type { SessionNoteTabProps } from '../SessionNoteTabProps';
@@ -43,6 +44,9 @@ export function useNoteModel(props: SessionNoteTabProps, { tabId, shownId }: Not
   useEffect(() => {
     if (isInFront) void note.changeInputs(inputs);
   }, [note, isInFront, inputs]);
+
+  // Some notes can be written from the day of their session on.
+  useOnNewDay(() => void note.reconsiderView());
 
   useEffect(() => {
     if (isInFront && !isSheetOpen) void note.catchUp();
