@@ -75,6 +75,10 @@ export const hasObservationStatusSql = (alias: string, label: string): string =>
 export const holdsValueSql = (alias: string): string =>
   `COALESCE(${[...OBSERVATION_RESULT_COLUMNS].map((column) => `${alias}.${column}`).join(', ')}) IS NOT NULL`;
 
+/** A comment makes a row of the same kind as data: without a value or an entry nothing was recorded. */
+export const holdsDataSql = (alias: string): string => `(${holdsValueSql(alias)}
+  OR EXISTS (SELECT 1 FROM msemr_observationcomponent entry WHERE entry.msemr_observation_id = ${alias}.id))`;
+
 // --- Care plans and code systems --------------------------------------------------------------
 
 /** The care plan under the alias holds a learner's goals or behaviours, not services. */
@@ -197,12 +201,14 @@ export const LATEST_ACHIEVEMENT_STATUS_COLUMN = 'gla_latest.kvt_achievementstatu
 // --- Configuration of a target ----------------------------------------------------------------
 
 /**
- * A value of the target's detail row of a measure. A target has a dozen detail rows and a measure thousands: lower()
- * keeps the index of the measures out of the choice, and reads ids in any letter case.
+ * A value of the target's detail row of a measure. Of two rows for one setting, which two devices made at once, the one with
+ * the smallest id counts: it is also the one that is written. A target has a dozen detail rows and a measure thousands:
+ * lower() keeps the index of the measures out of the choice, and reads ids in any letter case.
  */
 export const targetDetailSql = (value: string, measureId: string): string =>
   `(SELECT detail.${value} FROM kvtemr_goaltarget detail
-    WHERE detail.kvtemr_goalid_id = g.id AND lower(detail.kvtemr_measure_id) = ${sqlQuote(measureId)} LIMIT 1)`;
+    WHERE detail.kvtemr_goalid_id = g.id AND lower(detail.kvtemr_measure_id) = ${sqlQuote(measureId)}
+    ORDER BY detail.id LIMIT 1)`;
 
 /**
  * As `targetDetailSql`, the measure told by a test of its concept `measure`. Of the forms of measure that two devices chose
@@ -253,7 +259,8 @@ export const BEHAVIOR_FOM_CODE_SQL = `(SELECT CASE lower(detail.kvtemr_measure_i
   .map(([id, code]) => `WHEN ${sqlQuote(id)} THEN ${sqlQuote(code)}`)
   .join(' ')} END FROM kvtemr_goaltarget detail
   WHERE detail.kvtemr_goalid_id = g.id
-    AND ${sqlLowerIn('detail.kvtemr_measure_id', Object.keys(BEHAVIOR_FOM_CODES))} LIMIT 1)`;
+    AND ${sqlLowerIn('detail.kvtemr_measure_id', Object.keys(BEHAVIOR_FOM_CODES))}
+  ORDER BY detail.kvt_sequence, detail.id LIMIT 1)`;
 
 /** For `isBehaviorObjectiveConfigured`. */
 export const BEHAVIOR_CONFIG_SQL: SqlFragment = {

@@ -7,7 +7,7 @@ import {
 import { databaseService } from '../../database/databaseService';
 import { sqlLowerIn } from '../../shared/text/sqlText';
 import { sqlUtcDateTimeExpr } from '../../shared/time/dates';
-import { behaviorCodeSystemSql, holdsValueSql, isPlanIntentSql } from '../clinicalSql';
+import { behaviorCodeSystemSql, holdsDataSql, isPlanIntentSql } from '../clinicalSql';
 import { notExcludedSql } from '../observations/exclusionStatus';
 import { recordedAtUtcSql } from '../observations/recordedAtSql';
 
@@ -50,10 +50,8 @@ const isMomentOnDaySql = (moment: string) => `(${moment} >= ? AND ${moment} < ?)
 const CREATED_ON = `COALESCE((SELECT MIN(first.kvt_changedon) FROM kvt_goallifecycleactivity first
   WHERE first.kvt_goal_id = g.id), g.CreatedAt)`;
 
-/** A comment makes a row of the same kind: without a value or an entry nothing was recorded. */
 const IS_DATA = `(lower(o.msemr_code_id) = '${OBSERVATION_CODE_IDS.AbcObservation}'
-  OR ${sqlLowerIn('o.msemr_code_id', TARGET_DATA_POINT_CODE_IDS)} AND (${holdsValueSql('o')}
-    OR EXISTS (SELECT 1 FROM msemr_observationcomponent c WHERE c.msemr_observation_id = o.id)))`;
+  OR ${sqlLowerIn('o.msemr_code_id', TARGET_DATA_POINT_CODE_IDS)} AND ${holdsDataSql('o')})`;
 
 /** The learner's targets that are new on the day or changed on it. */
 export function listTargetsChangedOnDay(

@@ -106,6 +106,12 @@ describe('the targets of a report', () => {
       msemr_code_id: OBSERVATION_CODE_IDS.TotalDuration,
       msemr_valuetypequantityvalue: 90,
     });
+    for (const [id, target, code] of [
+      ['comment on trials', 'mia-trials', OBSERVATION_CODE_IDS.DTTGoal],
+      ['comment on a duration', 'mia-total-duration', OBSERVATION_CODE_IDS.TotalDuration],
+    ] as const) {
+      await observe(id, target, { msemr_code_id: code, kvtemr_valuetext: 'Refused, was not timed' });
+    }
     // Two changes of one moment must not double the data.
     for (const id of ['change 1', 'change 2']) {
       await clinical.put('kvt_goallifecycleactivity', {
@@ -123,7 +129,7 @@ describe('the targets of a report', () => {
       averageScore: 80,
     });
     expect(targets.get('Asks questions')).toMatchObject({ observationCount: 1, averageScore: null });
-    expect(targets.get('Plays with others')).toMatchObject({ averageScore: 90 });
+    expect(targets.get('Plays with others')).toMatchObject({ observationCount: 1, averageScore: 90 });
     expect(await fetchAverageDataPointsPerSession(mia(QUIET))).toBe(4);
   });
 

@@ -22,6 +22,7 @@ import {
   carePlanScopeSql,
   codeSystemUrlSql,
   hasObservationStatusSql,
+  holdsDataSql,
   isCollectablePhaseSql,
   PLAN_TARGETS_FROM_SQL,
   targetDetailSql,
@@ -30,6 +31,7 @@ import { resolveSubDomainUrl } from '../learners/authorizations';
 import { ratePeriodCode } from '../sessions/sessionTargets';
 import { notExcludedSql } from './exclusionStatus';
 import { recordedAtUtcSql } from './recordedAtSql';
+import { scoredQuantitySql } from './scoredQuantitySql';
 
 export interface ActivityReportStats {
   readonly totalSessions: number;
@@ -99,11 +101,8 @@ const NO_SESSIONS: ActivityReportStats = {
   canceledSessions: 0,
 };
 
-const DATA_POINT_CODES_SQL = sqlLowerIn('o.msemr_code_id', TARGET_DATA_POINT_CODE_IDS);
-const GRAPHABLE_CODES_SQL = sqlLowerIn('o.msemr_code_id', [
-  ...TARGET_DATA_POINT_CODE_IDS,
-  CONDITION_CHANGE_CODE_ID,
-]);
+const IS_DATA_POINT_SQL = `(${sqlLowerIn('o.msemr_code_id', TARGET_DATA_POINT_CODE_IDS)} AND ${holdsDataSql('o')})`;
+const IS_CONDITION_CHANGE_SQL = `lower(o.msemr_code_id) = '${CONDITION_CHANGE_CODE_ID}'`;
 const IS_FINAL_SQL = hasObservationStatusSql('o', 'final');
 const LIVE_SESSION_OBSERVATION_SQL = `EXISTS (SELECT 1 FROM kvt_encounterassignment ea
   WHERE ea.id = o.kvt_encounterservice_id AND ${encounterNotCancelledSql('ea')})`;
@@ -184,7 +183,7 @@ export async function fetchAverageDataPointsPerSession(scope: ActivityReportScop
     `WITH plan AS MATERIALIZED (${plan.sql})
      SELECT count(*) AS dataPoints, count(DISTINCT o.kvt_encounterservice_id) AS sessions
      ${observationsFrom(providerId)}
-       AND ${IS_FINAL_SQL} AND ${DATA_POINT_CODES_SQL} AND ${LIVE_SESSION_OBSERVATION_SQL}
+       AND ${IS_FINAL_SQL} AND ${IS_DATA_POINT_SQL} AND ${LIVE_SESSION_OBSERVATION_SQL}
        AND ${PERFORMER_EXISTS_SQL}`,
     [...plan.params, startUtc, endUtc, ...(providerId ? [providerId] : [])],
   );
@@ -268,19 +267,18 @@ function observationsFrom(providerId: string | null | undefined): string {
 
 function observedDataSql(providerId: string | null | undefined): string {
   const counted = `(${IS_FINAL_SQL} AND ${PERFORMER_EXISTS_SQL})`;
-  const quantity = 'o.msemr_valuetypequantityvalue';
+  const quantity = scoredQuantitySql('o');
   const [numerator, denominator] = ['o.msemr_valuerationumeratorvalue', 'o.msemr_valueratiodenominatorvalue'];
-  const average = (score: string) =>
-    `AVG(CASE WHEN ${counted} AND ${DATA_POINT_CODES_SQL} THEN ${score} END)`;
+  const average = (score: string) => `AVG(CASE WHEN ${counted} AND ${IS_DATA_POINT_SQL} THEN ${score} END)`;
   const percent = `CASE WHEN ${denominator} > 0 THEN COALESCE(${numerator}, 0) * 100.0 / ${denominator}
     ELSE COALESCE(${quantity}, 0) END`;
-  return `SELECT plan.targetId, SUM(${counted} AND ${DATA_POINT_CODES_SQL}) AS observationCount,
-      SUM(${counted} AND ${GRAPHABLE_CODES_SQL}) AS graphObservationCount,
+  return `SELECT plan.targetId, SUM(${counted} AND ${IS_DATA_POINT_SQL}) AS observationCount,
+      SUM(${counted} AND (${IS_DATA_POINT_SQL} OR ${IS_CONDITION_CHANGE_SQL})) AS graphObservationCount,
       ${average(percent)} AS averagePercent,
       ${average(`COALESCE(${quantity}, ${numerator}, 0)`)} AS averageCount,
       ${average(`COALESCE(${quantity}, 0)`)} AS averageDuration,
       MAX(${LIVE_SESSION_OBSERVATION_SQL} AND ${notExcludedSql('o')}) AS isActive
     ${observationsFrom(providerId)}
-      AND (lower(o.msemr_code_id) = '${CONDITION_CHANGE_CODE_ID}' OR ${LIVE_SESSION_OBSERVATION_SQL})
+      AND (${IS_CONDITION_CHANGE_SQL} OR ${LIVE_SESSION_OBSERVATION_SQL})
     GROUP BY plan.targetId`;
 }

@@ -30,5 +30,5 @@ export function scoredQuantitySql(alias: string): string {
       THEN CASE ${code} WHEN '${RatePerHour}' THEN ${rate(3_600)} ELSE ${rate(60)} END
     ELSE COALESCE(${alias}.msemr_valuetypequantityvalue, ${alias}.kvtemr_valueinteger, CASE ${code}
       WHEN '${TotalDuration}' THEN ${ofEntries('SUM(c.msemr_valuequantityvalue)')}
-      WHEN '${AverageDuration}' THEN ${ofEntries('AVG(c.msemr_valuequantityvalue)')} END) END`;
+      WHEN '${AverageDuration}' THEN ${ofEntries('CAST(AVG(c.msemr_valuequantityvalue) AS INTEGER)')} END) END`;
 }

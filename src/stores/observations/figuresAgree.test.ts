@@ -52,7 +52,7 @@ interface Measure {
 // Trials are charted and reported once the end of the session has found enough of them.
 const NOT_YET_FINAL: Figures = { charted: null, reported: null };
 // The end of the session stores the sum or the average of the timings.
-const NOT_YET_STORED: Figures = { stored: null, reported: 0 };
+const NOT_YET_STORED: Figures = { stored: null };
 const NOT_REPORTED: Figures = { reported: null };
 
 const MEASURES: Readonly<Record<string, Measure>> = {
