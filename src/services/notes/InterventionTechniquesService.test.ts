@@ -86,5 +86,13 @@ test('gives the techniques of the skill targets that a session observed, each on
   });
   const selected = await techniques.getSelectedForEncounter(clinical.id('session-ready'));
   expect(selected.toSorted()).toEqual([modeling, reinforcement].toSorted());
-  expect(await techniques.getSelectedForEncounter(clinical.id('session-today-1300'))).toEqual([]);
+  const next = clinical.id('session-today-1300');
+  expect(await techniques.getSelectedForEncounter(next)).toEqual([]);
+  await clinical.put('msemr_observation', {
+    id: 'comment',
+    kvt_encounterservice_id: next,
+    kvt_target_id: clinical.id('mia-count'),
+    kvtemr_valuetext: 'Refused, was not tried',
+  });
+  expect(await techniques.getSelectedForEncounter(next)).toEqual([]);
 });

@@ -2,6 +2,7 @@
 import { CONDITION_CHANGE_CODE_ID, OBSERVATION_CODE_IDS } from '../../../config/clinicalIds';
 import { IN_ID_LIST, idList } from '../../../database/base/idList';
 import { databaseService } from '../../../database/databaseService';
+import { holdsDataSql } from '../../../queries/clinicalSql';
 import { notExcludedSql } from '../../../queries/observations/exclusionStatus';
 import { hasComponentStatusSql } from '../../../queries/observations/taskAnalysisTrials';
 import { isTrueLike } from '../../../shared/text/lenientBoolean';
@@ -54,6 +55,7 @@ const EARLIER_SQL = `WITH earlier AS (
     FROM msemr_observation o LEFT JOIN kvt_encounterassignment ea ON ea.id = o.kvt_encounterservice_id
     WHERE o.kvt_target_id ${IN_ID_LIST} AND ${notExcludedSql('o')} AND ${sqlLowerIn('o.msemr_code_id', RECORDED_CODES)}
       AND COALESCE(o.msemr_effectivetypedatetime, '') <> ''
+      AND (lower(o.msemr_code_id) = '${CONDITION_CHANGE_CODE_ID}' OR ${holdsDataSql('o')})
       AND EXISTS (SELECT 1 FROM msemr_careplangoal cpg JOIN msemr_careplan cp ON cp.id = cpg.msemr_careplan_id
         WHERE cpg.kvtemr_goal_id = o.kvt_target_id AND cp.msemr_patientidentifier_id = ?)
       AND CASE WHEN ea.id IS NULL THEN ${DAY} < ? ELSE ${SESSION_START} < ? END)
