@@ -23,6 +23,7 @@ export interface PersonPresentOption {
 
 const RELATIONSHIP_LABEL = "COALESCE(NULLIF(relationship.msemr_text, ''), relationship.msemr_name)";
 
+/** Without those from whom the office has taken the relationship: they are neither called nor listed as present. */
 export async function listRelatedPersons(learnerId: string): Promise<RelatedPerson[]> {
   const persons = await databaseService.executeSql<RelatedPerson>(
     `SELECT person.id, related.id AS relationshipId, NULLIF(trim(person.fullname), '') AS name,
@@ -32,6 +33,7 @@ export async function listRelatedPersons(learnerId: string): Promise<RelatedPers
      JOIN contact person ON person.id = related.msemr_relatedperson_id
      LEFT JOIN msemr_codeableconcept relationship ON relationship.id = related.msemr_relationship_id
      WHERE related.msemr_patient_id = ?
+       AND COALESCE(${isActiveRecordSql('related')}, 1) AND COALESCE(${isActiveRecordSql('person')}, 1)
      ORDER BY person.fullname, person.id, related.id`,
     [learnerId],
   );

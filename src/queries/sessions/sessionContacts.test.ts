@@ -37,6 +37,15 @@ describe('the people of a session', () => {
     await clinical.reset();
   });
 
+  it.each([
+    ['msemr_relatedperson', 'mia-relation'],
+    ['contact', 'mia-parent'],
+  ])('leaves out a caregiver whose %s was deactivated', async (table, key) => {
+    await clinical.rows(`UPDATE ${table} SET statecode = 'Inactive' WHERE id = ?`, clinical.id(key));
+    expect((await peopleOf('session-ready')).join()).not.toContain('Rita Stone');
+    await clinical.reset();
+  });
+
   it('names only the provider of a session without a learner, and nobody of an unknown session', async () => {
     await clinical.rows(
       'UPDATE msemr_episodeofcare SET msemr_patient_id = ? WHERE id = ?',
