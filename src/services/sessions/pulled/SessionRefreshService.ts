@@ -1,20 +1,28 @@
 // Reads a session from the server right before its submit, so that nobody signs times that another device has changed
-// meanwhile, or submits what another one has submitted. Times that were changed here and not sent yet stay.
-import { SESSION_STATUS_CODES } from '../../../config/optionSets';
+// meanwhile, or submits what another one has submitted or the organisation has taken back. What was changed here and not sent
+// yet stays.
 import { guardCurrentConnectionGeneration } from '../../../database/base/connectionGeneration';
 import type { SqlValue } from '../../../database/base/types';
 import { databaseService } from '../../../database/databaseService';
 import { GUID_PATTERN } from '../../../ground/ids/ids';
 import { logger } from '../../../ground/logger/logger';
 import { getRecordById } from '../../../queries/records';
-import { updateEncounterAssignmentLocalOnly } from '../../../queries/sessions/sessions';
+import { type SessionFields, updateEncounterAssignmentLocalOnly } from '../../../queries/sessions/sessions';
 import { isOwnSubmit } from '../../../queries/sessions/submitLedger';
 import { normalizeEtag } from '../../../shared/ids/entityTags';
-import { optionLabel, type StoredOption } from '../../../shared/text/optionLabels';
+import { type StoredOption, toAssignmentStatusName } from '../../../shared/text/optionLabels';
 import { normalizeDateValue, parseDateMs } from '../../../shared/time/dates';
+import { columnsDecidedWith } from '../../sync/conflict/propertyGroups';
 import { readServerRecords, recordEntries } from '../../sync/push/rows/readServerRecords';
+import { isClosedAssignment } from '../status/sessionStatusRules';
 import { localValues } from '../validation/convergeStaleLocalRow';
-import { askedOf, differingFields, FOLLOWED_FIELDS, SESSIONS } from '../validation/validationFields';
+import {
+  ASSIGNMENT_READ_FIELDS,
+  askedOf,
+  differingFields,
+  FOLLOWED_FIELDS,
+  SESSIONS,
+} from '../validation/validationFields';
 
 export interface RemoteSessionChange {
   changed: boolean;
@@ -28,7 +36,10 @@ const TIMING_FIELDS = [
   { column: 'kvt_periodend', label: 'End time' },
   { column: 'kvt_duration', label: 'Duration' },
 ] as const;
-const SUBMIT_COLUMNS = ['statuscode', 'kvt_submittedon'];
+const STATUS_FIELDS = ASSIGNMENT_READ_FIELDS.filter(({ column }) =>
+  columnsDecidedWith(SESSIONS, 'statuscode').includes(column),
+);
+const STATUS_COLUMNS = STATUS_FIELDS.map(({ field }) => field);
 const TIMING_COLUMNS: readonly string[] = TIMING_FIELDS.map(({ column }) => column);
 const OTHER_FIELDS = FOLLOWED_FIELDS.filter(({ column }) => !TIMING_COLUMNS.includes(column));
 
@@ -44,13 +55,18 @@ export const SessionRefreshService = {
     return remote && applyRemoteSession(sessionId, remote, guard);
   },
 
-  /** Takes over nothing but that the session is submitted; what was shown of it stays. */
-  async applyRemoteSubmit(sessionId: string): Promise<void> {
+  /** Takes over nothing but that the session is submitted, canceled or deactivated; what was shown of it stays. */
+  async applyRemoteClosure(sessionId: string): Promise<void> {
     if (!GUID_PATTERN.test(sessionId)) return;
     const guard = guardCurrentConnectionGeneration();
-    const submit = submitOf((await readRemoteSession(sessionId, SUBMIT_COLUMNS)) ?? {});
+    const remote = await readRemoteSession(sessionId, STATUS_COLUMNS);
     guard();
-    if (submit) await updateEncounterAssignmentLocalOnly(sessionId, submit);
+    if (!remote) return;
+    await databaseService.transaction(async (tx) => {
+      guard();
+      const closure = closureOf(remote, await readQueuedColumns(sessionId));
+      if (closure) await updateEncounterAssignmentLocalOnly(sessionId, closure, tx);
+    });
   },
 };
 
@@ -58,7 +74,7 @@ async function readRemoteSession(
   sessionId: string,
   columns: readonly string[] = [
     ...TIMING_COLUMNS,
-    ...SUBMIT_COLUMNS,
+    ...STATUS_COLUMNS,
     ...askedOf(OTHER_FIELDS).map(({ field }) => field),
   ],
 ): Promise<Record<string, unknown> | null> {
@@ -82,9 +98,7 @@ async function applyRemoteSession(
     guard();
     const local = await getRecordById(SESSIONS, sessionId);
     if (!local) return;
-    const queued = await databaseService.getDirtyFieldsMap(SESSIONS, [sessionId]);
-    const [dirty] = queued.values();
-    const isQueued = (column: string) => queued.size > 0 && (!dirty || dirty.has(column));
+    const isQueued = await readQueuedColumns(sessionId);
 
     const values: Record<string, SqlValue> = {};
     const changedFields: string[] = [];
@@ -100,19 +114,32 @@ async function applyRemoteSession(
       ({ field, column }) => field in remote && !isQueued(column),
     );
     Object.assign(values, localValues(SESSIONS, { server: remote, fields: others }));
-    const submit = submitOf(remote);
+    const closure = closureOf(remote, isQueued);
     const version = normalizeEtag(remote.version as string | null) ?? (local.version as string | null);
-    await updateEncounterAssignmentLocalOnly(sessionId, { ...values, ...submit, version }, tx);
-    const isSubmittedElsewhere = submit !== null && !(await isOwnSubmit(sessionId, submit.kvt_submittedon));
+    await updateEncounterAssignmentLocalOnly(sessionId, { ...values, ...closure, version }, tx);
+    const isSubmittedElsewhere =
+      closure?.statuscode === 'Submitted' && !(await isOwnSubmit(sessionId, closure.kvt_submittedon));
     change = { changed: changedFields.length > 0, changedFields, isSubmittedElsewhere };
   });
   return change;
 }
 
-/** No change that waits here takes a submit back. */
-function submitOf({ statuscode, kvt_submittedon: submittedOn }: Record<string, unknown>) {
-  const isSubmitted = optionLabel(statuscode as StoredOption, SESSION_STATUS_CODES) === 'Submitted';
-  return isSubmitted ? { statuscode: 'Submitted', kvt_submittedon: storedValue(submittedOn) } : null;
+type IsQueued = (column: string) => boolean;
+
+async function readQueuedColumns(sessionId: string): Promise<IsQueued> {
+  const queued = await databaseService.getDirtyFieldsMap(SESSIONS, [sessionId]);
+  const [dirty] = queued.values();
+  return (column) => queued.size > 0 && (!dirty || dirty.has(column));
+}
+
+/** No change that waits here takes a submit back; a cancellation may just have been undone here. */
+function closureOf(remote: Record<string, unknown>, isQueued: IsQueued): SessionFields | null {
+  const status = toAssignmentStatusName(remote.statuscode as StoredOption);
+  if (status === 'Submitted') {
+    return { statuscode: status, kvt_submittedon: storedValue(remote.kvt_submittedon) };
+  }
+  if (!isClosedAssignment(status) || isQueued('statuscode')) return null;
+  return localValues(SESSIONS, { server: remote, fields: STATUS_FIELDS });
 }
 
 function storedValue(value: unknown): SqlValue {

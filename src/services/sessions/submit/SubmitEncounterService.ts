@@ -111,8 +111,9 @@ class SessionSubmit {
       await this.sendOwedNoteVersion();
       await pushSessionQueue(id, this.generation);
       checkGeneration();
-      await this.attempt('could not ask whether a session is submitted already (non-fatal):', () =>
-        SessionRefreshService.applyRemoteSubmit(id),
+      await this.attempt(
+        'could not ask whether a session is submitted or canceled already (non-fatal):',
+        () => SessionRefreshService.applyRemoteClosure(id),
       );
       checkGeneration();
     }

@@ -112,6 +112,23 @@ describe.each(PUSH_PATHS)('a submit through the %s', (path) => {
     expect(await window.queued()).toEqual([]);
   });
 
+  it.each([
+    [862590010, 'canceled', 'Canceled'],
+    [2, 'deactivated', 'Inactive'],
+  ])(
+    'is refused when the organisation has taken the session back a moment ago: %s',
+    async (code, word, name) => {
+      window.changeElsewhere(SESSIONS, sessionId, { statuscode: code, kvt_cancellationreason: 117540006 });
+      await expect(submit()).rejects.toThrow(`This session was ${word} by your organization.`);
+      expect(window.remote(SESSIONS, sessionId)).toMatchObject({ statuscode: code });
+      expect(await window.local(SESSIONS, sessionId)).toMatchObject({
+        statuscode: name,
+        kvt_cancellationreason: 'Holiday',
+      });
+      expect(await window.queued()).toEqual([]);
+    },
+  );
+
   it('that seemed lost, and had arrived, is known again', async () => {
     const rules = [
       server.control.addRule({ match: { table: SESSIONS, op: 'upsert' }, do: { drop: 'after' } }),
