@@ -109,7 +109,7 @@ it('gives a form back from its draft', () => {
     barriersAnswer: 'yes',
     responses: { a: 'b' },
     participants: [
-      { id: 'bcba', name: 'BCBA', checked: false },
+      { id: 'contact:mother', name: 'Rta Stone', checked: false },
       { id: 'new-1700000000000', name: 'Aunt', checked: true },
       { id: 'new-1700000000001', name: ' ', checked: true },
     ],
@@ -129,7 +129,7 @@ it('gives a form back from its draft', () => {
   );
   const fresh = {
     narrativeText: 'Saved',
-    participants: [{ id: 'bcba', name: 'BCBA', checked: true }],
+    participants: [{ id: 'contact:mother', name: 'Rita Stone', checked: true }],
     checklistItems: [
       {
         id: 'one',
@@ -148,7 +148,10 @@ it('gives a form back from its draft', () => {
     narrativeText: 'Text',
     barriersAnswer: 'yes',
     responses: { a: 'b' },
-    participants: state.participants.slice(0, 2),
+    participants: [
+      { id: 'contact:mother', name: 'Rita Stone', checked: false },
+      { id: 'new-1700000000000', name: 'Aunt', checked: true },
+    ],
   });
   expect(restored.checklistItems).toMatchObject([
     {

@@ -121,7 +121,7 @@ export function restoreTechniqueIds(
   return selected?.length ? selected.filter((id) => preselected.includes(id)) : preselected;
 }
 
-/** Roles and people that are no longer expected at the session go; those typed in stay. */
+/** Roles and people that are no longer expected at the session go; those typed in stay. The others are named as on record. */
 function mergeParticipants(
   defaults: readonly ParticipantEntry[],
   stored: readonly ParticipantEntry[] | undefined,
@@ -131,7 +131,9 @@ function mergeParticipants(
   const others = stored.filter(
     ({ id }) => !isExpected.has(id) && !BUILT_IN_PARTICIPANT_IDS.includes(id) && !isContactParticipantId(id),
   );
-  return [...defaults.map((entry) => stored.find(({ id }) => id === entry.id) ?? entry), ...others];
+  const isChecked = new Map(stored.map(({ id, checked }) => [id, checked]));
+  const expected = defaults.map((entry) => ({ ...entry, checked: isChecked.get(entry.id) ?? entry.checked }));
+  return [...expected, ...others];
 }
 
 function mergeChecklist(
