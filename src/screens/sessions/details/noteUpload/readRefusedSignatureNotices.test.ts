@@ -2,6 +2,7 @@ import { beforeEach, expect, it } from 'vitest';
 import { setUpClinicalDb } from '../../../../../tests/support/database/clinicalDb';
 import {
   CAREGIVER_LIVE_SIGNATURE,
+  SERVICE_PROVIDER_LIVE_SIGNATURE,
   SUPERVISING_BCBA_LIVE_SIGNATURE,
 } from '../../../../services/signing/signatureNames';
 import { readRefusedSignatureNotices } from './readRefusedSignatureNotices';
@@ -31,6 +32,7 @@ async function sign(minute: number, name: string, code?: string): Promise<void> 
 
 beforeEach(async () => {
   await clinical.reset();
+  await clinical.rows('DELETE FROM kvt_attestation');
   await clinical.rows('DELETE FROM signature_upload_queue');
 });
 
@@ -40,6 +42,16 @@ it('says the same thing once', async () => {
     'The caregiver signature wasn’t saved. A caregiver signature was already recorded for this note.',
   ]);
 });
+
+it.each([CAREGIVER_LIVE_SIGNATURE, SERVICE_PROVIDER_LIVE_SIGNATURE])(
+  'says nothing more of a refused %s once it was given anew',
+  async (name) => {
+    await sign(1, name, 'attestation_invalid');
+    expect(await notices('somebody')).toEqual([expect.stringMatching(/signature wasn’t saved/)]);
+    await sign(2, name);
+    expect(await notices('somebody')).toEqual([]);
+  },
+);
 
 it('tells supervisors of their own signature until they sign anew', async () => {
   await sign(1, SUPERVISING_BCBA_LIVE_SIGNATURE, 'self_supervision_refused');

@@ -1,5 +1,5 @@
-// Which of a session's refused signatures the signed-in user has to know of, in words. Those of a supervisor concern only the
-// one who signed, and only until they sign anew.
+// Which of a session's refused signatures the signed-in user has to know of, in words. A refusal counts until the same kind of
+// signature was given anew; that of a supervisor concerns only the one who signed.
 
 import {
   CAREGIVER_LIVE_SIGNATURE,
@@ -22,23 +22,24 @@ export async function readRefusedSignatureNotices(
   const refusals = await listRefusedSignatures(sessionId);
   const texts = await Promise.all(
     refusals.map(async (refusal) => {
-      const label = await labelOf(refusal, userId);
-      return label && refusedSignatureMessage(label, refusal.code);
+      const label = labelOf(refusal, userId);
+      if (!label || (await hasLaterActiveSignature(refusal))) return null;
+      return refusedSignatureMessage(label, refusal.code);
     }),
   );
   return [...new Set(texts.filter((text) => text !== null))];
 }
 
 /** Null for a refusal that is not this user's to deal with. */
-async function labelOf(refusal: RefusedSignature, userId: string | null): Promise<string | null> {
-  switch (refusal.name) {
+function labelOf({ name, code, actorId }: RefusedSignature, userId: string | null): string | null {
+  switch (name) {
     case SERVICE_PROVIDER_LIVE_SIGNATURE:
       return 'The service provider signature';
     case CAREGIVER_LIVE_SIGNATURE:
       return 'The caregiver signature';
     case SUPERVISING_BCBA_LIVE_SIGNATURE: {
-      const isOwn = refusal.code === 'self_supervision_refused' && idsEqual(refusal.actorId, userId);
-      return isOwn && !(await hasLaterActiveSignature(refusal)) ? 'The supervisor signature' : null;
+      const isOwn = code === 'self_supervision_refused' && idsEqual(actorId, userId);
+      return isOwn ? 'The supervisor signature' : null;
     }
     default:
       return null;
