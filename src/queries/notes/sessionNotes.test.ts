@@ -1,6 +1,8 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { setUpClinicalDb } from '../../../tests/support/database/clinicalDb';
+import { OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
 import { databaseService } from '../../database/databaseService';
+import { getObservationDataForEncounters } from '../sessions/sessionDataState';
 import {
   loadAssignedTemplate,
   loadConfiguredFields,
@@ -54,6 +56,20 @@ describe('the narrative of a session', () => {
     const here = await rowIds();
     await clinical.reset();
     expect(await rowIds()).toEqual(here);
+  });
+
+  it('is signed as it is shown, also when older devices have written two', async () => {
+    for (const id of ['a', 'b']) {
+      await clinical.put('msemr_observation', {
+        id,
+        kvt_encounterservice_id: session(),
+        msemr_code_id: OBSERVATION_CODE_IDS.SessionNarrative,
+        kvtemr_valuetext: `Note ${id}`,
+      });
+    }
+    await createSignedSessionNoteSnapshot(session(), '2026-03-02 10:00:00');
+    const shown = (await getObservationDataForEncounters([session()])).get(session());
+    expect((await getSignedSessionNoteSnapshot(session()))?.narrativeText).toBe(shown?.narrativeText);
   });
 
   it('is kept as it was first signed', async () => {

@@ -4,6 +4,7 @@ import { columnNames } from '../../database/base/schemaProbes';
 import type { SqlValue } from '../../database/base/types';
 import { databaseService } from '../../database/databaseService';
 import { locationDescriptionSql } from '../learners/locations';
+import { COUNTING_NOTE_FIRST_SQL } from '../sessions/sessionDataState';
 
 export interface SignedNoteTemplate {
   templateId: string | null;
@@ -32,7 +33,7 @@ const SNAPSHOTS = 'session_note_signed_snapshot';
 const narrativeSql = (column: string) => `(SELECT ${column} FROM msemr_observation o
   WHERE o.kvt_encounterservice_id = ea.id AND lower(o.msemr_code_id) = '${OBSERVATION_CODE_IDS.SessionNarrative}'
     AND TRIM(COALESCE(o.kvtemr_valuetext, '')) <> ''
-  ORDER BY length(o.kvtemr_valuetext) DESC, o.id LIMIT 1)`;
+  ORDER BY ${COUNTING_NOTE_FIRST_SQL} LIMIT 1)`;
 
 const SIGNED_VALUES: Readonly<Record<string, string>> = {
   assignmentId: 'ea.id',

@@ -25,7 +25,10 @@ const HAS_VALUE = `(o.msemr_valuetypequantityvalue IS NOT NULL OR ${HAS_STARTED}
 const HAS_DATA = `EXISTS (${COMPONENTS}
   AND (COALESCE(c.statuscode, '') = '' OR ${hasComponentStatusSql('c', ['Completed', 'InProgress', 'Active'])}))`;
 
-/** For an object that says of each session whether its data are to be checked. Of several notes the longest counts. */
+/** Over the notes `o` of a session. Older devices may have written several: the longest counts. */
+export const COUNTING_NOTE_FIRST_SQL = 'length(trim(o.kvtemr_valuetext)) DESC, o.id DESC';
+
+/** For an object that says of each session whether its data are to be checked. */
 const RECORDED_SQL = `SELECT json_each.key AS sessionId,
     json_each.value AND EXISTS (${OF_SESSION} AND ${HAS_COMPLETED}) AS hasCompleted,
     json_each.value AND EXISTS (${OF_SESSION}
@@ -34,7 +37,7 @@ const RECORDED_SQL = `SELECT json_each.key AS sessionId,
   FROM json_each(?)
   LEFT JOIN msemr_observation note ON note.id = (${OF_SESSION}
     AND o.kvtemr_valuetext IS NOT NULL AND lower(o.msemr_code_id) = '${OBSERVATION_CODE_IDS.SessionNarrative}'
-    ORDER BY length(trim(o.kvtemr_valuetext)) DESC, o.id DESC LIMIT 1)
+    ORDER BY ${COUNTING_NOTE_FIRST_SQL} LIMIT 1)
   WHERE EXISTS (${OF_SESSION})`;
 
 /** Null when the read fails: what that means for the session is up to the caller. */
