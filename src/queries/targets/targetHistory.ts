@@ -56,6 +56,8 @@ interface ObservationRow extends HistoryRow, StoredScore {
   codeId: string;
   status: string | null;
   categoryId: string | null;
+  /** Whether the target was ever in generalization, the one taught phase whose sessions store no category. */
+  wasGeneralized: number;
   sessionId: string | null;
   valueText: string | null;
   components: number;
@@ -160,6 +162,8 @@ async function readObservations(
     `SELECT o.id, lower(o.msemr_code_id) AS codeId, ${recordedAtSql('o')} AS date,
        ${sqlCaseMap('o.msemr_status', OBSERVATION_STATUS_CODES)} AS status,
        o.kvt_category_id AS categoryId, o.kvt_encounterservice_id AS sessionId, o.kvtemr_valuetext AS valueText,
+       EXISTS (SELECT 1 FROM kvt_goallifecycleactivity gla WHERE gla.kvt_goal_id = o.kvt_target_id
+         AND lower(gla.kvt_achievementstatus_id) = '${ACHIEVEMENT_STATUS_GENERALIZING_ID}') AS wasGeneralized,
        o.msemr_valuerationumeratorvalue AS numerator, o.msemr_valueratiodenominatorvalue AS denominator,
        ${scoredQuantitySql('o')} AS quantity,
        (SELECT count(*) FROM msemr_observationcomponent c WHERE c.msemr_observation_id = o.id) AS components,
@@ -187,7 +191,7 @@ function observationItem(row: ObservationRow): HistoryItem {
     isComplete: row.status?.toLowerCase() === RESTORED_OBSERVATION_STATUS,
     isExcludedFromAnalysis: isExcludedStatus(row.status),
     totalTrials: type === 'prompt' ? components || denominator : denominator,
-    isActiveData: isDataPoint && isOneOf(TAUGHT_CATEGORY_IDS, row.categoryId),
+    isActiveData: isDataPoint && wasTaught(row),
     changeLabel: isCondition ? noteText : null,
     isAutoChange:
       isCondition &&
@@ -199,6 +203,9 @@ function observationItem(row: ObservationRow): HistoryItem {
     categoryId: row.categoryId,
   };
 }
+
+const wasTaught = ({ categoryId, sessionId, wasGeneralized }: ObservationRow): boolean =>
+  categoryId ? isOneOf(TAUGHT_CATEGORY_IDS, categoryId) : Boolean(sessionId && wasGeneralized);
 
 function commentMarks(
   { id, codeId, valueText, performerId }: ObservationRow,

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { setUpClinicalDb } from '../../../tests/support/database/clinicalDb';
 import {
+  ACHIEVEMENT_STATUS_GENERALIZING_ID,
   ACTIVE_DTT_OBSERVATION_CATEGORY_ID,
   OBSERVATION_CODE_IDS,
   SYSTEM_CONTACT_ID,
@@ -34,6 +35,7 @@ import {
   listPatientTargetsForDefinition,
   listUserCopiesOfSystemDefinitions,
 } from './targetDefinitions';
+import { loadTargetDataState } from './targetHistory';
 import { findPromptLevelInForce, setActivePromptLevel } from './targetPrompts';
 import { cloneTarget, deleteTarget, deleteUntaughtTarget, insertTargetFromLibraryItem } from './targets';
 
@@ -388,4 +390,23 @@ it('keeps a target on which data are being recorded while it is removed as untau
   await expect(deleteUntaughtTarget(target)).rejects.toThrow('has data from being taught');
   await recording;
   expect(await ids('SELECT id FROM msemr_goal WHERE id = ?', target)).toHaveLength(1);
+});
+
+it('keeps a target whose only data were recorded in generalization, which sessions store without a category', async () => {
+  const target = clinical.id('mia-future');
+  const recorded = {
+    kvt_target_id: target,
+    msemr_code_id: OBSERVATION_CODE_IDS.DTTGoal,
+    statecode: 'Active',
+  };
+  await clinical.put('msemr_observation', { id: 'generalized', kvt_encounterservice_id: 'any', ...recorded });
+  expect(await loadTargetDataState(target)).toEqual({ hasData: true, hasActiveData: false });
+
+  const phase = {
+    kvt_lifecyclestatus: 'Completed',
+    kvt_achievementstatus_id: ACHIEVEMENT_STATUS_GENERALIZING_ID,
+  };
+  await clinical.put('kvt_goallifecycleactivity', { id: 'change', kvt_goal_id: target, ...phase });
+  expect(await loadTargetDataState(target)).toEqual({ hasData: true, hasActiveData: true });
+  await expect(deleteUntaughtTarget(target)).rejects.toThrow('has data from being taught');
 });
