@@ -83,7 +83,6 @@ export async function writeObjectiveSettings(
       valueColumn: isYesNo ? 'kvtemr_detailboolean' : 'kvtemr_detailinteger',
       value: isYesNo ? Number(value) : value,
       nullBehavior: 'update-to-null',
-      exactCase: isYesNo,
       insertExtras: { kvtemr_detailtype: isYesNo ? 'YesNo' : 'WholeNumber' },
       updatedAt,
     });

@@ -61,10 +61,12 @@ export const TA_TRIAL_STATE_COLUMNS_SQL = `${IS_DEFINED_STEP} AS currentStep,
   COALESCE(${hasComponentStatusSql('oc', ['Completed'])}, 0) AS completed,
   COALESCE(${hasComponentStatusSql('oc', ['Incomplete'])}, 0) AS incomplete,
   (SELECT count(*) ${DEFINED_STEPS_FROM}) AS defined,
-  (SELECT COALESCE(chain.kvtemr_detailquantity, -1) FROM kvtemr_goaltarget chain
+  (SELECT CASE WHEN chain.kvtemr_detailinteger IN (${TA_CHAINING_FORWARD}, ${TA_CHAINING_BACKWARD})
+     THEN COALESCE(chain.kvtemr_detailquantity, -1) END
+   FROM kvtemr_goaltarget chain
    WHERE chain.kvtemr_goalid_id = obs.kvt_target_id
      AND lower(chain.kvtemr_measure_id) = ${sqlQuote(GOALTARGET_MEASURE_TA_CHAINING)}
-     AND chain.kvtemr_detailinteger IN (${TA_CHAINING_FORWARD}, ${TA_CHAINING_BACKWARD}) LIMIT 1) AS chainTaught,
+   ORDER BY chain.id LIMIT 1) AS chainTaught,
   obs.kvt_category_id AS category`;
 
 export function isTaskAnalysisTrialComplete(

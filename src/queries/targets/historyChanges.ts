@@ -11,9 +11,9 @@ import { inAnyCaseSql } from '../../database/base/idList';
 import { databaseService } from '../../database/databaseService';
 import { idsEqual } from '../../shared/ids/idsEqual';
 import { GOAL_STATUS_OPTIONS, goalStatusFromLifecycle } from '../../shared/targets/goalStatus';
-import { sqlCaseMap, sqlQuote } from '../../shared/text/sqlText';
+import { sqlCaseMap } from '../../shared/text/sqlText';
 import { sqlUtcDateTimeExpr } from '../../shared/time/dates';
-import { isActiveRecordSql, TARGET_STEP_COUNT_SQL } from '../clinicalSql';
+import { isActiveRecordSql, TARGET_STEP_COUNT_SQL, targetDetailSql } from '../clinicalSql';
 import { queryParts } from '../queryParts';
 import type { HistoryItem, HistoryItemType } from './historyItem';
 import { type HistoryRow, historyItem, performerFields } from './historyRow';
@@ -39,8 +39,7 @@ export async function readLifecycle(targetId: string, withInactive = false): Pro
        LAG(gla.kvt_stepstaught) OVER (PARTITION BY gla.kvt_stepstaught IS NULL ORDER BY ${changedOn}, gla.id)
          AS previousSteps,
        lower(rule.kvt_changeto_id) AS ruleChange, ${TARGET_STEP_COUNT_SQL} AS stepCount,
-       (SELECT chain.kvtemr_detailinteger FROM kvtemr_goaltarget chain WHERE chain.kvtemr_goalid_id = g.id
-          AND lower(chain.kvtemr_measure_id) = ${sqlQuote(GOALTARGET_MEASURE_TA_CHAINING)} LIMIT 1) AS chaining,
+       ${targetDetailSql('kvtemr_detailinteger', GOALTARGET_MEASURE_TA_CHAINING)} AS chaining,
        ${performerFields('gla.kvt_changedby_id')}
      FROM kvt_goallifecycleactivity gla JOIN msemr_goal g ON g.id = gla.kvt_goal_id
      LEFT JOIN kvt_phasechangecriteria rule ON rule.id = gla.kvt_phasechangecriteria_id

@@ -67,7 +67,7 @@ export async function writeDetailRow(tx: QueuedWriter, request: DetailRowRequest
   if (isEmpty && request.nullBehavior === 'skip') return;
   const now = isoToSqlDateTime(request.updatedAt);
   const stored = isEmpty ? null : value;
-  const rowId = await findDetailRow(tx, request, isEmpty || request.exactCase === true);
+  const [rowId] = await findDetailRows(tx, request, request.exactCase);
   if (rowId) {
     await updateRow(tx, table, rowId, { [valueColumn]: stored }, now);
     return;
@@ -89,8 +89,7 @@ export async function removeDetailRow(
   tx: QueuedWriter,
   detail: Pick<DetailRowRequest, 'table' | 'parentColumn' | 'parentId' | 'measureId'>,
 ): Promise<void> {
-  const rowId = await findDetailRow(tx, detail, false);
-  if (rowId) await deleteRow(tx, detail.table, rowId);
+  for (const rowId of await findDetailRows(tx, detail)) await deleteRow(tx, detail.table, rowId);
 }
 
 /** For the priority columns of a target: the concept's id, and its name when the priority is high. */
@@ -134,9 +133,11 @@ export async function loadTaskAnalysisSettings(
     `SELECT kvtemr_goalid_id AS targetId, lower(kvtemr_measure_id) AS measureId, kvtemr_detailinteger AS integer,
        kvtemr_detailquantity AS quantity
      FROM kvtemr_goaltarget WHERE kvtemr_goalid_id ${IN_ID_LIST}
-       AND ${sqlLowerIn('kvtemr_measure_id', [GOALTARGET_MEASURE_TA_CHAINING, GOALTARGET_MEASURE_TA_BASELINE_PROBE])}`,
+       AND ${sqlLowerIn('kvtemr_measure_id', [GOALTARGET_MEASURE_TA_CHAINING, GOALTARGET_MEASURE_TA_BASELINE_PROBE])}
+     ORDER BY id DESC`,
     [idList(targetIds)],
   );
+  // Of several rows for one setting the smallest id comes last and stays.
   for (const { targetId, measureId, integer, quantity } of rows) {
     const entry = settings.get(targetId);
     if (!entry) continue;
@@ -146,23 +147,24 @@ export async function loadTaskAnalysisSettings(
   return settings;
 }
 
-async function findDetailRow(
+/** Of several rows for one setting the one that readers take comes first, see `targetDetailSql`. */
+async function findDetailRows(
   db: QueuedWriter,
   { table, parentColumn, parentId, measureId }: Parameters<typeof removeDetailRow>[1],
-  exactCase: boolean,
-): Promise<string | undefined> {
+  exactCase = false,
+): Promise<string[]> {
   const measureColumn = MEASURE_COLUMNS[table];
   // Ids come in lower or in upper case; naming both keeps the index of the parents in use.
-  const [row] = exactCase
+  const rows = exactCase
     ? await db.executeSql<{ id: string }>(
-        `SELECT id FROM ${table} WHERE ${parentColumn} = ? AND ${measureColumn} = ? ORDER BY id LIMIT 1`,
+        `SELECT id FROM ${table} WHERE ${parentColumn} = ? AND ${measureColumn} = ? ORDER BY id`,
         [parentId, measureId],
       )
     : await db.executeSql<{ id: string }>(
         `SELECT id FROM ${table}
          WHERE ${parentColumn} IN (?, lower(?), upper(?)) AND lower(${measureColumn}) = lower(?)
-         ORDER BY ${parentColumn} = ? AND ${measureColumn} = ? DESC, id LIMIT 1`,
-        [parentId, parentId, parentId, measureId, parentId, measureId],
+         ORDER BY ${parentColumn} = ? DESC, id`,
+        [parentId, parentId, parentId, measureId, parentId],
       );
-  return row?.id;
+  return rows.map(({ id }) => id);
 }

@@ -9,9 +9,12 @@ import { CODE_SYSTEM_URLS } from '../../config/codeSystems';
 import {
   GOALTARGET_MEASURE_DURATION_TYPE,
   GOALTARGET_MEASURE_MAXIMUM_COUNT,
+  GOALTARGET_MEASURE_RATE_PERIOD,
   GOALTARGET_MEASURE_SESSION_DURATION,
+  INTERVENTION_MEASURE_CONCEPT_ID,
 } from '../../config/measures';
 import { TA_CHAINING_BACKWARD, TA_CHAINING_FORWARD, TA_CHAINING_TOTAL_TASK } from '../../config/taskAnalysis';
+import type { SqlValue } from '../../database/base/types';
 import { databaseService } from '../../database/databaseService';
 import { combineGuidsStrict } from '../../ground/ids/ids';
 import { isBehaviorTargetConfigured } from '../carePlan/isBehaviorTargetConfigured';
@@ -20,7 +23,7 @@ import { loadBehaviorTargetsForSession, loadSkillTargetsForSession } from '../se
 import { saveTargetSettings, type TargetSettingChanges } from './saveTargetSettings';
 import { saveTaskAnalysisSteps } from './saveTaskAnalysisSteps';
 import { loadTargetConfig } from './targetConfig';
-import { listInterventionTechniques } from './targetConfigurationForm';
+import { listInterventionTechniques, loadTargetConfigurationForm } from './targetConfigurationForm';
 import {
   type DetailRowRequest,
   loadStepsForTargets,
@@ -144,6 +147,38 @@ describe('the steps of a task analysis', () => {
     );
     await expect(saving).rejects.toThrow('recorded answers');
     expect(await listed()).toEqual(shown);
+  });
+});
+
+describe('a setting for which two devices made a row each', () => {
+  const owner = () => ({ kind: 'target', id: target() }) as const;
+  const putTwice = async (measureId: string, fields: Record<string, SqlValue>) => {
+    // The row that counts is stored last.
+    for (const id of [`second-${measureId}`, `first-${measureId.toUpperCase()}`]) {
+      const measure = id.slice(id.indexOf('-') + 1);
+      await clinical.put('kvtemr_goaltarget', {
+        id,
+        kvtemr_goalid_id: target(),
+        kvtemr_measure_id: measure,
+        ...fields,
+      });
+    }
+  };
+
+  it('reads everywhere as it was saved last', async () => {
+    await putTwice(GOALTARGET_MEASURE_RATE_PERIOD, { kvtemr_detailinteger: 0 });
+    await putTwice(GOALTARGET_MEASURE_DURATION_TYPE, { kvtemr_detailinteger: 0 });
+    await saveTargetSettings(owner(), { durationType: 1, ratePeriod: 1 }, '2026-03-01');
+    expect(await loadTargetConfig(target())).toMatchObject({ durationTypeCode: 1 });
+    expect(await loadTargetConfigurationForm(target())).toMatchObject({ ratePeriod: 1 });
+    await saveTargetSettings(owner(), { durationType: null }, '2026-03-01');
+    expect(await loadTargetConfig(target())).toMatchObject({ durationTypeCode: null });
+  });
+
+  it('is taken out with both', async () => {
+    await putTwice(INTERVENTION_MEASURE_CONCEPT_ID, { kvtemr_detailtext: clinical.id('Modeling') });
+    await saveTargetSettings(owner(), { interventionTechniqueIds: [] }, '2026-03-01');
+    expect((await loadTargetConfig(target()))?.interventionTechniqueIds).toEqual([]);
   });
 });
 

@@ -94,7 +94,8 @@ async function readPromptWorkflow(targetIds: readonly string[]): Promise<PromptW
          GOALTARGET_MEASURE_PROMPT_FADING,
          GOALTARGET_MEASURE_PROMPT_STRATEGY,
          GOALTARGET_MEASURE_PROMPT_DELAY,
-       ])}`,
+       ])}
+       ORDER BY detail.id`,
       [ids],
     ),
     databaseService.executeSql<ActiveLevel & { targetId: string }>(
