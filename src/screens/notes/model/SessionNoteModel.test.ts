@@ -3,6 +3,7 @@ import { catchAlerts } from '../../../../tests/support/alerts';
 import { setUpClinicalDb } from '../../../../tests/support/database/clinicalDb';
 import { installHostBridges } from '../../../../tests/support/hostBridges';
 import { OBSERVATION_CODE_IDS } from '../../../config/clinicalIds';
+import { SESSION_DATA_ITEMS } from '../../../config/sessionCodes';
 import { databaseService } from '../../../database/databaseService';
 import { runEncounterServicesCommand } from '../../../ground/platform/commandGate';
 import { shellCollaborator } from '../../../ground/platform/shellCollaborators';
@@ -16,6 +17,8 @@ import { syncService } from '../../../services/sync/syncService';
 import { sleep } from '../../../shared/time/waiting';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
+import { type NoteSources, readNoteForm } from './loadNote';
+import { INITIAL_NOTE } from './NoteState';
 import { SessionNoteModel } from './SessionNoteModel';
 import { saveNarrative } from './saveNarrative';
 import { offeredTechniques } from './techniques';
@@ -166,6 +169,27 @@ describe('a note that is being written', () => {
     const { state } = await openNote();
     expect(state).toMatchObject({ barriersText: 'Noise', settingEvents: 'Slept badly' });
     expect(state.checklistItems.map((item) => item.checked)).toEqual(checked.map((item) => item.checked));
+  });
+
+  it('takes no roles for the people whom its draft holds when they can not be read', async () => {
+    const { sessionId, session: shown } = await openNote();
+    const fields = [{ dataParts: [SESSION_DATA_ITEMS.participantContacts] }];
+    const view = { ...INITIAL_NOTE, templateType: 'supervision', template: { sections: [{ fields }] } };
+    const participantsWith = async (draft: SessionNoteDraft | null) =>
+      (
+        await readNoteForm({ sessionId, session: shown, draft } as NoteSources, view as never)
+      ).participants?.map(({ name }) => name);
+    expect(await participantsWith(null)).toContain('Mia Stone (Learner)');
+
+    const read = databaseService.executeSql;
+    vi.spyOn(databaseService, 'executeSql').mockImplementation((sql, params) =>
+      sql.includes('msemr_relatedperson') ? Promise.reject(new Error('timed out')) : read(sql, params),
+    );
+    expect(await participantsWith(null)).toContain('Learner');
+    const participantEntries = [{ id: 'contact:mother', name: 'Rita Stone (Mother)', checked: true }];
+    await expect(participantsWith({ encounterAssignmentId: sessionId, participantEntries })).rejects.toThrow(
+      'timed out',
+    );
   });
 
   describe('and whose draft is read late', () => {

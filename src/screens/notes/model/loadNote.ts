@@ -8,6 +8,7 @@ import { NdtAutoPopulationService } from '../../../services/notes/NdtAutoPopulat
 import { defaultParticipants } from '../../../services/notes/narrative/defaultParticipants';
 import { learnerFirstNameForNote } from '../../../services/notes/narrative/learnerToken';
 import type { NoteChecklistItem, ParticipantEntry } from '../../../services/notes/narrative/noteFormTypes';
+import { isContactParticipantId } from '../../../services/notes/narrative/participantIds';
 import { isConfigurableTemplateType } from '../../../services/notes/template/resolveNoteTemplate';
 import type { NoteViewMode } from '../../../services/notes/template/SessionNoteTemplateService';
 import {
@@ -93,14 +94,16 @@ export function restoreDraftAlone(sources: NoteSources, state: NoteState): Parti
   return { ...moveOlderAnswers(answers, state), addedTechniques };
 }
 
+/** Without the people on record roles stand in for them, but never for people whom the draft holds: they would be lost. */
 async function readParticipants(
-  { sessionId, session }: NoteSources,
+  { sessionId, session, draft }: NoteSources,
   { templateType, template, isDirClient }: NoteView,
 ): Promise<ParticipantEntry[]> {
   const sections = template?.sections;
   const contacts = sectionsCollectParticipantContacts(sections)
     ? await listSessionContacts(sessionId).catch((error) => {
         log.warn('Session contacts read failed:', error);
+        if (draft?.participantEntries?.some(({ id }) => isContactParticipantId(id))) throw error;
         return null;
       })
     : null;
