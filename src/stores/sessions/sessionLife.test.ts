@@ -97,7 +97,8 @@ class Life {
 
   move(period: Period): void {
     if (this.status === 'InProgress') this.isCorrected = true;
-    if (this.status === 'InProgress' && period.start >= TOMORROW) {
+    const isUnheld = this.status === 'Incomplete' && !this.isRecorded;
+    if ((this.status === 'InProgress' || isUnheld) && period.start >= TOMORROW) {
       this.status = 'Scheduled';
       this.held = { start: null, end: null };
     }

@@ -1,6 +1,6 @@
 // Moves a session: its encounter and the practitioner's part in it change together or not at all. Only what the user changed
 // is written. Whatever keeps the change from being written rejects.
-
+import { startOfToday } from 'date-fns';
 import { SESSION_SERVICE_TYPE_CODES } from '../../../config/optionSets';
 import { guardCurrentConnectionGeneration } from '../../../database/base/connectionGeneration';
 import { databaseService } from '../../../database/databaseService';
@@ -142,7 +142,7 @@ async function writeFields(
     if (!hasEncounter) throw new Error(`Encounter not found for id "${encounterId}"`);
   }
   await updateRow(tx, 'kvt_encounterassignment', sessionId, {
-    ...(times && hasOtherDay(session, times) && (await unstartedFields(session))),
+    ...(times && hasOtherDay(session, times) && (await unstartedFields(session, edit.startTimeLocal))),
     ...(times && {
       kvt_periodstart: times.start,
       kvt_periodend: times.end,
@@ -180,11 +180,17 @@ const hasOtherDay = ({ periodStart }: EncounterAssignment, { start }: EditedTime
 const isRunning = ({ statuscode }: EncounterAssignment): boolean =>
   toAssignmentStatusName(statuscode) === 'InProgress';
 
-/** A session that has begun can't take place on another day: it is planned anew for that one. */
-async function unstartedFields(session: EncounterAssignment): Promise<RowFields> {
-  if (!isRunning(session)) return {};
-  if (await isSessionRecorded(session.id)) throw new Error(RUNNING_TEXT);
-  return { ...replannedFields(session), statuscode: 'Scheduled' };
+/**
+ * A session that has begun can't take place on another day: it is planned anew for that one. So is one that was ended with
+ * nothing done in it, when the new day is still to come.
+ */
+async function unstartedFields(session: EncounterAssignment, newStart: Date): Promise<RowFields> {
+  const isEnded = toAssignmentStatusName(session.statuscode) === 'Incomplete';
+  const canBeHeld = isEnded && newStart >= startOfToday();
+  if (!isRunning(session) && !canBeHeld) return {};
+  if (!(await isSessionRecorded(session.id))) return { ...replannedFields(session), statuscode: 'Scheduled' };
+  if (isEnded) return {};
+  throw new Error(RUNNING_TEXT);
 }
 
 async function followNewTimes(before: EncounterAssignment, times: EditedTimes): Promise<void> {

@@ -1,4 +1,4 @@
-import { addMinutes, format, startOfDay } from 'date-fns';
+import { addDays, addMinutes, format, startOfDay } from 'date-fns';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { setUpClinicalDb } from '../../../../tests/support/database/clinicalDb';
 import { databaseService } from '../../../database/databaseService';
@@ -136,7 +136,7 @@ describe('moving a session', () => {
     });
   });
 
-  describe('that is in progress to another day', () => {
+  describe('that has begun to another day', () => {
     const id = () => edit().sessionId;
     const start = () =>
       databaseService.updateRecordFields('kvt_encounterassignment', id(), {
@@ -158,6 +158,23 @@ describe('moving a session', () => {
         startLatitude: null,
       });
       expect(await databaseService.getLocalVariable('InProgressSessionId')).toBeNull();
+    });
+
+    it('can start there also when it was ended already, with nothing done in it', async () => {
+      await clinical.rows('DELETE FROM msemr_observation WHERE kvt_encounterservice_id = ?', id());
+      await start();
+      const ended = { statuscode: 'Incomplete', kvt_actualperiodend: '2026-12-01 10:06:00' };
+      await databaseService.updateRecordFields('kvt_encounterassignment', id(), ended);
+      await editEncounterService.edit(edit());
+      expect((await getAssignmentById(id()))?.statuscode).toBe('Incomplete');
+      const startTimeLocal = addDays(new Date(), 7);
+      await editEncounterService.edit(edit({ startTimeLocal, endTimeLocal: addMinutes(startTimeLocal, 60) }));
+      expect(await getAssignmentById(id())).toMatchObject({
+        statuscode: 'Scheduled',
+        duration: 60,
+        actualPeriodStart: null,
+        actualPeriodEnd: null,
+      });
     });
 
     it('is refused when it has data', async () => {
