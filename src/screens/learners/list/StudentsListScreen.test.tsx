@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { cleanup, fireEvent, screen } from '@testing-library/react';
+import { act, cleanup, fireEvent, screen } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
 import { renderRoute } from '../../../../tests/support/screens/renderRoute';
 import { installColumnLayout } from '../../../../tests/support/window/columnLayout';
@@ -10,6 +10,7 @@ const ROW_HEIGHT = 49;
 
 afterEach(() => {
   cleanup();
+  vi.useRealTimers();
   vi.unstubAllGlobals();
 });
 
@@ -33,4 +34,13 @@ it('mounts what is in sight of 5,000 learners, wherever the list was scrolled to
   fireEvent.scroll(list);
   await screen.findByRole('button', { name: /^Learner 2505/ });
   expect(rows().length).toBeLessThan(100);
+});
+
+it('reads the learners again when midnight passes: care teams begin and end with a day', () => {
+  vi.useFakeTimers({ now: new Date(2026, 2, 11, 23, 59, 50) });
+  const refreshShownList = vi.fn(async () => {});
+  useStudentsStore.setState({ students: [], searchStudents: async () => {}, refreshShownList });
+  renderRoute('StudentsList', undefined, StudentsListScreen, []);
+  act(() => void vi.advanceTimersByTime(90_000));
+  expect(refreshShownList).toHaveBeenCalledOnce();
 });

@@ -12,6 +12,7 @@ import { useToolbarScheme } from '../../../components/headers/toolbarContext';
 import { useDebouncedValue } from '../../../components/hooks/useDebouncedValue';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { usePalette } from '../../../components/hooks/usePalette';
+import { useOnNewDay } from '../../../components/hooks/useToday';
 import { Icon } from '../../../components/icons/Icon';
 import { LONG_LIST_WINDOW } from '../../../components/lists/longList';
 import { usePullToRefresh } from '../../../components/lists/usePullToRefresh';
@@ -35,10 +36,12 @@ export function StudentsListScreen() {
   const navigation = useNavigation<StackNavigationProp<StudentsParams>>();
   const palette = usePalette();
   const isDesktop = useIsDesktop();
-  const { students, isLoading, error, searchStudents } = useStudentsStore();
+  const { students, isLoading, error, searchStudents, refreshShownList } = useStudentsStore();
   const [search, setSearch] = useState('');
   const settledSearch = useDebouncedValue(search);
   useEffect(() => void searchStudents(settledSearch), [searchStudents, settledSearch]);
+  // Care teams hold from a day on, and up to one.
+  useOnNewDay(() => void refreshShownList());
   const { refreshControl, refreshAction } = usePullToRefresh(() => searchStudents(search));
   const open = useEventCallback(({ id, episodeOfCareId }: StudentListItem) =>
     navigation.navigate('StudentDetails', {
