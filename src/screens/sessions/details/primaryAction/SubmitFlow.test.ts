@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { catchAlerts } from '../../../../../tests/support/alerts';
 import { setUpClinicalDb } from '../../../../../tests/support/database/clinicalDb';
+import { installHostBridges } from '../../../../../tests/support/hostBridges';
 import { databaseService } from '../../../../database/databaseService';
 import { sessionNotePersister } from '../../../../services/notes/drafts/SessionNotePersister';
 import type { Session } from '../../../../services/sessions/list/Session';
@@ -19,6 +20,7 @@ vi.mock(import('../../../../shared/time/waiting'), async (original) => ({
 }));
 
 const clinical = setUpClinicalDb();
+installHostBridges({ database: false });
 const navigate = vi.fn();
 const onChecking = vi.fn();
 const readOutcome = vi.fn<() => Promise<ValidationOutcome>>();
@@ -120,6 +122,24 @@ it('leaves no note behind that was typed and never saved', async () => {
   hasDraft.mockResolvedValue(false);
   await flow().submit();
   expect(navigate).toHaveBeenCalledOnce();
+});
+
+it('asks before changes of the saved note are left behind, as when the window was closed over them', async () => {
+  readOutcome.mockResolvedValue(verdict('Passed'));
+  const { id = '', narrativeText: built = '' } = session ?? {};
+  const typeOver = (text: string) =>
+    sessionNotePersister.saveReviewDraft(id, [{ index: 0, title: null, built: text, text: 'Corrected.' }]);
+  await typeOver(built);
+  await flow().submit();
+  expect(alerts.last()?.title).toBe('Unsaved Note Changes');
+  expect(navigate).not.toHaveBeenCalled();
+  await alerts.press('Continue Without Them');
+  await vi.waitUntil(() => navigate.mock.calls.length === 1);
+
+  await typeOver('What the note said before it was saved elsewhere.');
+  await flow().submit();
+  expect([alerts.count(), navigate.mock.calls.length]).toEqual([0, 2]);
+  await sessionNotePersister.clearReviewDraft(id);
 });
 
 it('takes data that can’t be read for present', async () => {
