@@ -507,6 +507,20 @@ describe('a confirmed zero', () => {
     expect(store().currentTarget).toMatchObject(zero);
   });
 
+  it('leaves nothing behind that would pass for the time of what happens after all', async () => {
+    const name = 'mia-throwing-duration';
+    await store().confirmZeroBehaviors(clinical.id(name));
+    store().addInlineDurationObservation(clinical.id(name), 20_000);
+    await settle();
+    expect(await summary(name)).toMatchObject({
+      msemr_valuetypequantityvalue: null,
+      msemr_valuerationumeratorvalue: null,
+      kvtemr_valueinteger: null,
+    });
+    const history = await loadTargetHistoryItems(clinical.id(name));
+    expect(history.find(({ id }) => id === session.summaryId(name))?.scoreDisplay).toBe('0:20');
+  });
+
   it('is not stored over data that a sync has brought', async () => {
     const name = 'mia-throwing-frequency';
     const brought = { id: session.summaryId(name), msemr_valuetypequantityvalue: 1 };

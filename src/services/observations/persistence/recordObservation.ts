@@ -11,7 +11,7 @@ import { isAbcObservationMeasure, warnAbcTargetHasNoValue } from '../abcMeasureR
 import type { ObservationComponent } from '../scores';
 import type { MeasuredTarget } from '../TargetListItem';
 import { splitSum } from './splitSum';
-import { type DataOwner, insertEntry, upsertSummary } from './summaryObservation';
+import { type DataOwner, insertEntry, NO_VALUES, upsertSummary } from './summaryObservation';
 
 export interface ObservationWrite extends DataOwner {
   readonly target: MeasuredTarget;
@@ -46,7 +46,8 @@ export async function writeDataPoint(
   if (!codeId)
     throw new Error(`No data can be stored for a target measured as ${target.formOfMeasureDetail}`);
   const summaryId = combineGuids(target.id, owner.sessionId);
-  const { startedAt, lastSequence } = await readEarlierData(tx, owner.sessionId, summaryId, component.id);
+  const earlier = await readEarlierData(tx, owner.sessionId, summaryId, component.id);
+  const { startedAt, lastSequence } = earlier;
   // Only a sum without entries is split.
   const splitCount = lastSequence === null ? await splitSum(tx, summaryId, target) : 0;
   await upsertSummary(tx, {
@@ -56,7 +57,8 @@ export async function writeDataPoint(
     codeId,
     status: measure.firstStatus,
     effectiveAt: toIsoUtc(startedAt) ?? component.timestamp,
-    values: measure.summaryValues(component, totals),
+    // A zero also holds for how long nothing happened, which would pass for the time of what has happened after all.
+    values: { ...(earlier.isZero && NO_VALUES), ...measure.summaryValues(component, totals) },
   });
   await insertEntry(tx, 'msemr_observationcomponent', component.id, {
     msemr_observation_id: summaryId,
@@ -73,6 +75,8 @@ interface EarlierData {
   readonly startedAt: string | null;
   /** Of all other entries that are stored, whoever recorded them and whichever were taken away since. */
   readonly lastSequence: number | null;
+  /** Somebody stated that nothing happened. */
+  readonly isZero: number;
 }
 
 async function readEarlierData(
@@ -84,8 +88,10 @@ async function readEarlierData(
   const [data] = await tx.executeSql<EarlierData>(
     `SELECT (SELECT kvt_periodstart FROM kvt_encounterassignment WHERE id = ?) AS startedAt,
        (SELECT max(kvt_sequence) FROM msemr_observationcomponent
-        WHERE msemr_observation_id = ? AND id <> ?) AS lastSequence`,
-    [sessionId, summaryId, entryId],
+        WHERE msemr_observation_id = ? AND id <> ?) AS lastSequence,
+       EXISTS (SELECT 1 FROM msemr_observation o WHERE o.id = ? AND o.msemr_valuetypequantityvalue = 0
+         AND NOT EXISTS (SELECT 1 FROM msemr_observationcomponent c WHERE c.msemr_observation_id = o.id)) AS isZero`,
+    [sessionId, summaryId, entryId, summaryId],
   );
-  return data ?? { startedAt: null, lastSequence: null };
+  return data ?? { startedAt: null, lastSequence: null, isZero: 0 };
 }
