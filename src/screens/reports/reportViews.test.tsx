@@ -1,9 +1,11 @@
 // @vitest-environment jsdom
-import { cleanup, fireEvent, renderHook, screen, waitFor, within } from '@testing-library/react';
+import { useNavigation } from '@react-navigation/native';
+import { act, cleanup, fireEvent, renderHook, screen, waitFor, within } from '@testing-library/react';
 import { format, subDays } from 'date-fns';
 import { afterEach, expect, it } from 'vitest';
 import { setUpClinicalDb } from '../../../tests/support/database/clinicalDb';
 import { renderRoute } from '../../../tests/support/screens/renderRoute';
+import { bumpAppDataWriteEpoch } from '../../database/base/appDataWriteEpoch';
 import { fetchActivityReportGoals } from '../../queries/observations/activityReport';
 import { ActivityReportScreen } from './activity/ActivityReportScreen';
 import { useChartHistories } from './activity/useChartHistories';
@@ -22,6 +24,11 @@ const params = (fields = {}) => ({
   originRouteKey: 'details',
   ...fields,
 });
+let goBack = () => {};
+function ReportWithWayBack() {
+  ({ goBack } = useNavigation());
+  return <ActivityReportScreen />;
+}
 const button = (name: string | RegExp) => screen.findByRole('button', { name });
 
 it('reports what was done, folds sections away, and opens targets and goals', async () => {
@@ -36,6 +43,26 @@ it('reports what was done, folds sections away, and opens targets and goals', as
   fireEvent.click(await button('Targets in progress section, collapsed'));
   fireEvent.click(await button('Names colors'));
   await screen.findByText(/^TargetConfiguration /);
+});
+
+it('tells the new phase of a target after a visit to it, and keeps its chart', async () => {
+  renderRoute('ActivityReport', params({ displayGraphs: true }), ReportWithWayBack, []);
+  await button('Names colors graph');
+  const [chart] = screen.getAllByRole('button', { name: /^(?!Names colors).* graph$/ });
+  fireEvent.click(await button('Names colors'));
+  await screen.findByText(/^TargetConfiguration /);
+  await clinical.put('kvt_goallifecycleactivity', {
+    id: 'paused now',
+    kvt_goal_id: clinical.id('mia-trials'),
+    kvt_lifecyclestatus: 'OnHold',
+    kvt_changedon: new Date().toISOString(),
+    statecode: 'Active',
+  });
+  bumpAppDataWriteEpoch();
+  await act(async () => goBack());
+  await button('On hold/Deactivated targets section, expanded');
+  expect(document.contains(chart ?? null)).toBe(true);
+  await clinical.reset();
 });
 
 it('says when nothing happened, or when the learner is not there', async () => {

@@ -2,6 +2,7 @@
 // the last change of the question is dropped.
 import { useFocusEffect } from '@react-navigation/native';
 import { useCallback, useMemo, useState } from 'react';
+import { useFollowStoredData } from '../../../components/hooks/useFollowStoredData';
 import { useLoaded } from '../../../components/hooks/useLoaded';
 import { resolveSubDomainUrl } from '../../../queries/learners/authorizations';
 import {
@@ -61,6 +62,7 @@ export function useActivityReportData(question: ActivityReportQuestion): Activit
     [isAsked, patientId, startDate, endDate, providerId, episodeOfCareId],
   );
   const report = useReport(scope);
+  useFollowStoredData(() => void report.readAgain(), scope !== null);
   const read = patient ? report : learner;
   const { found, totalSessions, avgTargetsPerSession } = report.value ?? NOTHING;
   const charts = useChartHistories(found, displayGraphs);

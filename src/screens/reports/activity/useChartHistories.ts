@@ -1,5 +1,5 @@
 // The histories behind the charts of an activity report, read once the report is known, and the range that each chart shows.
-import { useCallback, useState } from 'react';
+import { useCallback, useEffect, useRef, useState } from 'react';
 import { INITIAL_CHART_RANGE_INDEX, isChartMarkerType } from '../../../components/charts/chartConstants';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { useLoaded } from '../../../components/hooks/useLoaded';
@@ -33,14 +33,24 @@ const NO_RANGES: ReadonlyMap<string, number> = new Map();
 const log = logger.child('ActivityReportShared');
 
 export function useChartHistories(found: FoundGoals, displayGraphs: boolean): ChartHistories {
-  const [changed, setChanged] = useState({ found, ranges: NO_RANGES });
+  const { scope } = found;
+  const [changed, setChanged] = useState({ scope, ranges: NO_RANGES });
   const isWanted = displayGraphs && found.goals.length > 0;
+  const read = useEventCallback(() => readHistories(found));
   // With the next question those of the one before are gone: they would show other days, or another person's data.
-  const load = useCallback(() => readHistories(found), [found]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: see above
+  const load = useCallback(() => read(), [read, scope]);
   const { value: histories, readAgain } = useLoaded('ActivityReportShared', load, isWanted);
-  const ranges = changed.found === found ? changed.ranges : NO_RANGES;
+  // Another answer to the same question leaves the charts where they are until theirs is there.
+  const drawn = useRef(found);
+  useEffect(() => {
+    const isAskedAgain = drawn.current !== found && drawn.current.scope === scope;
+    drawn.current = found;
+    if (isAskedAgain && isWanted) void readAgain();
+  }, [found, scope, isWanted, readAgain]);
+  const ranges = changed.scope === scope ? changed.ranges : NO_RANGES;
   const changeRange = useEventCallback((targetId: string, rangeIdx: number) =>
-    setChanged({ found, ranges: new Map(ranges).set(targetId, rangeIdx) }),
+    setChanged({ scope, ranges: new Map(ranges).set(targetId, rangeIdx) }),
   );
   return {
     isLoading: isWanted && histories === null,
