@@ -63,7 +63,8 @@ export const OBJECTIVE_PLACE_SQL: SqlFragment = {
   joins: `LEFT JOIN msemr_careplan cp ON cp.id = (
        SELECT cpg.msemr_careplan_id FROM msemr_careplangoal cpg WHERE cpg.kvtemr_goal_id = g.id ORDER BY cpg.id LIMIT 1)
      LEFT JOIN msemr_episodeofcare episode ON episode.id = cp.msemr_EpisodeOfCare_id
-     LEFT JOIN contact learner ON learner.id = episode.msemr_patient_id`,
+     LEFT JOIN contact learner
+       ON learner.id = COALESCE(NULLIF(cp.msemr_patientidentifier_id, ''), episode.msemr_patient_id)`,
   fields: `COALESCE(learner.fullname, '') AS patientName, COALESCE(cp.msemr_title, '') AS behaviorName,
        COALESCE((SELECT concept.msemr_text FROM msemr_careplancategory category
          JOIN msemr_codeableconcept concept ON concept.id = category.msemr_plancategoryidentifier_id

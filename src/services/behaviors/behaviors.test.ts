@@ -148,6 +148,8 @@ describe('an objective', () => {
       "UPDATE msemr_goal SET msemr_goalpriority_id = NULL, msemr_goalpriority_name = 'HIGH' WHERE id = ?",
       goalId,
     );
+    // Also the behavior of a learner without an episode of care names its learner.
+    await clinical.rows('UPDATE msemr_careplan SET msemr_EpisodeOfCare_id = NULL');
     const detail = await getBehaviorGoalDetail(goalId);
     expect(detail).toMatchObject({
       goalName: 'Reduce Rate',
