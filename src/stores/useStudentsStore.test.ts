@@ -45,6 +45,15 @@ it('tells a search without matches from an account without learners', async () =
   expect(store().hasAnyStudents).toBe(false);
 });
 
+it('shows nobody while it is not known whose learners to show', async () => {
+  await store().loadStudents();
+  useAuthStore.setState({ userId: null });
+  await store().refreshShownList();
+  expect(shown()).toEqual([]);
+  await store().searchStudents('Mia');
+  expect(store()).toMatchObject({ students: [], isLoading: false, hasAnyStudents: false });
+});
+
 describe('an older load', () => {
   it('never takes the place of a newer one', async () => {
     const release = holdNextRead();

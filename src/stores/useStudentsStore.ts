@@ -58,7 +58,7 @@ export const useStudentsStore = create<StudentsState>()((_set, get) => ({
   loadStudents: () => refreshList(null, true),
   searchStudents: (text) => (text.trim() ? refreshList(text, false) : get().loadStudents()),
   async refreshShownList() {
-    if (useAuthStore.getState().userId && databaseService.isReady()) await refreshList(lastQuery, false);
+    if (databaseService.isReady()) await refreshList(lastQuery, false);
   },
 
   getStudentById,
@@ -80,6 +80,11 @@ async function refreshList(query: string | null, showSpinner: boolean): Promise<
   writesSeen = getWriteCount();
   const isCurrent = () => generation === loadGeneration;
   const show = useStudentsStore.setState;
+  // Without a practitioner the queries list everybody's learners.
+  if (!userId) {
+    show({ ...BLANK, hasAnyStudents: false });
+    return;
+  }
   if (showSpinner) show({ isLoading: true, error: null });
   try {
     const students = await (query === null
@@ -101,7 +106,7 @@ async function refreshList(query: string | null, showSpinner: boolean): Promise<
 }
 
 /** Null when it can't be told. */
-async function caseloadHasAnyLearner(userId: string | null): Promise<boolean | null> {
+async function caseloadHasAnyLearner(userId: string): Promise<boolean | null> {
   try {
     return (await getStudentsForList(userId)).length > 0;
   } catch (error) {
