@@ -1,5 +1,7 @@
-// The practitioner's sessions of a report period, read once for each period and set of filters.
+// The practitioner's sessions of a report period, read for each period and set of filters, and again when anything changed.
 import { useEffect, useState } from 'react';
+import { useEventCallback } from '../../../components/hooks/useEventCallback';
+import { useFollowStoredData } from '../../../components/hooks/useFollowStoredData';
 import { logger } from '../../../ground/logger/logger';
 import type { Session } from '../../../services/sessions/list/Session';
 import {
@@ -7,6 +9,7 @@ import {
   sessionPassesFilters,
 } from '../../../services/sessions/list/sessionPassesFilters';
 import { loadMySessionsInRange } from '../../../stores/sessions/useSessionsStore';
+import { useNewestRun } from '../../carePlan/useNewestRun';
 import type { ReportPeriod } from './reportPeriods';
 
 const log = logger.child('BillableReportQuery');
@@ -48,17 +51,18 @@ export function useBillableReportSessions(
       studentFilter,
     ]);
   const [answer, setAnswer] = useState<{ key: string; sessions: readonly Session[] | null } | null>(null);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the key stands for the period and the filters
-  useEffect(() => {
-    if (!period || key === null) return undefined;
-    let isCurrent = true;
+  const startRun = useNewestRun();
+  const read = useEventCallback(() => {
+    const isNewest = startRun();
+    if (!period || key === null) return;
     void loadBillableReportSessions(period.start, period.end, filters).then((sessions) => {
-      if (isCurrent) setAnswer({ key, sessions });
+      // What was read stays while it can't be read again.
+      if (isNewest()) setAnswer((shown) => (!sessions && shown?.key === key ? shown : { key, sessions }));
     });
-    return () => {
-      isCurrent = false;
-    };
-  }, [key]);
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the key stands for the period and the filters
+  useEffect(read, [key, read]);
+  useFollowStoredData(read, key !== null);
   const current = key !== null && answer?.key === key ? answer : null;
   return { sessions: current?.sessions ?? null, failed: current?.sessions === null };
 }
