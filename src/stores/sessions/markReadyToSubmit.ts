@@ -6,7 +6,11 @@ import {
   deriveSessionStatus,
   presentReadyToSubmitStatus,
 } from '../../services/sessions/status/deriveSessionStatus';
-import { isSessionOpen, resolveDisplayStatus } from '../../services/sessions/status/sessionStatusRules';
+import {
+  isSessionOpen,
+  isSessionRunning,
+  resolveDisplayStatus,
+} from '../../services/sessions/status/sessionStatusRules';
 import { onlineValidationStatusService } from '../../services/sessions/validation/OnlineValidationStatusService';
 import { syncService } from '../../services/sync/syncService';
 import type { Session, SessionsStore } from './SessionsState';
@@ -34,21 +38,26 @@ async function markUnlisted(store: SessionsStore, id: string): Promise<void> {
 }
 
 function mark(store: SessionsStore, session: Session): void {
-  const { id, cancellationReason } = session;
   const readiness = readinessOf(session);
   if (!readiness.isHeld && !mayBecomeReady(session)) return;
-  if (!readiness.isHeld) {
-    const validationStatus = readiness.needsValidation ? 'Pending' : session.validationStatus;
-    const status = deriveSessionStatus('ReadytoSubmit', validationStatus, cancellationReason);
-    const change: Partial<Session> = {
-      assignmentStatus: 'ReadytoSubmit',
-      validationStatus,
-      status: presentReadyToSubmitStatus(status, validationStatus),
-    };
-    changeSession(store, id, change, 'mirror');
-  }
+  if (!readiness.isHeld && !isNotEnded(session)) showReady(store, session, readiness);
   const beforeWrite = guardCurrentConnectionGeneration();
-  runTrackedSessionWrite('markReadyToSubmit', () => write(session, readiness, beforeWrite));
+  runTrackedSessionWrite('markReadyToSubmit', () => write(store, session, readiness, beforeWrite));
+}
+
+function showReady(
+  store: SessionsStore,
+  { id, cancellationReason, ...session }: Session,
+  { needsValidation }: Readiness,
+): void {
+  const validationStatus = needsValidation ? 'Pending' : session.validationStatus;
+  const status = deriveSessionStatus('ReadytoSubmit', validationStatus, cancellationReason);
+  const change: Partial<Session> = {
+    assignmentStatus: 'ReadytoSubmit',
+    validationStatus,
+    status: presentReadyToSubmitStatus(status, validationStatus),
+  };
+  changeSession(store, id, change, 'mirror');
 }
 
 const isNotEnded = ({ assignmentStatus }: Session): boolean =>
@@ -74,13 +83,18 @@ function mayBecomeReady(session: Session): boolean {
 }
 
 async function write(
+  store: SessionsStore,
   session: Session,
-  { isHeld, needsValidation }: Readiness,
+  readiness: Readiness,
   beforeWrite: () => void,
 ): Promise<void> {
   const { id, validationStatus } = session;
-  // A visit that is verified by location becomes ready only by its end.
-  const keepsStatus = isHeld || (isNotEnded(session) && (await isEvvSession(id)) !== false);
+  const { isHeld, needsValidation } = readiness;
+  const keepsStatus = isHeld || (isNotEnded(session) && (await isReadyByItsEnd(session)));
+  if (!keepsStatus && isNotEnded(session)) {
+    beforeWrite();
+    showReady(store, session, readiness);
+  }
   const fields: SessionFields = keepsStatus
     ? {}
     : { statuscode: 'ReadytoSubmit', ...(needsValidation && { kvt_validationstatus: 'Pending' }) };
@@ -91,3 +105,7 @@ async function write(
     onlineValidationStatusService.enqueue(id);
   }
 }
+
+/** A session that runs, whose times are still to come, and a visit that is verified by location. */
+const isReadyByItsEnd = async (session: Session): Promise<boolean> =>
+  isSessionRunning(session) || (await isEvvSession(session.id)) !== false;

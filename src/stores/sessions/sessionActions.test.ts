@@ -570,6 +570,31 @@ describe('a session that is ready', () => {
     expect(await markReady({ statuscode: status, kvt_validationstatus: verdict }, isEvv)).toBe(expected);
   });
 
+  it.each([true, false])(
+    'by its note goes on while it runs, and is ready with its end (verified by location: %s)',
+    async (isEvv) => {
+      vi.spyOn(evvSessions, 'isEvvSession').mockResolvedValue(isEvv);
+      await change({ statuscode: 'InProgress', kvt_validationstatus: 'Passed' });
+      await databaseService.setInProgressSessionId(sessionId());
+      await Promise.all([store().loadSessions(), store().loadInProgressSession()]);
+      store().markReadyToSubmit(sessionId());
+      expect(shown()).toMatchObject({ status: 'in-progress', assignmentStatus: 'InProgress' });
+      await store().fetchSessionById(sessionId());
+      expect((await stored())?.statuscode).toBe('InProgress');
+      await store().loadInProgressSession();
+      expect(store().inProgressSession?.id).toBe(sessionId());
+    },
+  );
+
+  it('by its note can still start when it is a visit that is verified by location', async () => {
+    vi.spyOn(evvSessions, 'isEvvSession').mockResolvedValue(true);
+    await change({ statuscode: 'Scheduled', kvt_validationstatus: 'Passed' });
+    await store().loadSessions();
+    store().markReadyToSubmit(sessionId());
+    await store().fetchSessionById(sessionId());
+    expect(shown()?.assignmentStatus).toBe('Scheduled');
+  });
+
   it('is sent back to validation once after an error', async () => {
     await change({ statuscode: 'ReadytoSubmit', kvt_validationstatus: 'Error' });
     await store().loadSessions();
