@@ -22,7 +22,9 @@ export async function loadPreviousScores(
     for (const target of targets) {
       const observations = earlier.get(target.id);
       if (!observations) continue;
-      const values = observations.map(previousObservationValue).filter((value) => value !== null);
+      const values = observations
+        .map((observation) => previousObservationValue(observation, target.ratePeriod))
+        .filter((value) => value !== null);
       const sum = values.reduce((total, value) => total + value, 0);
       scores.set(target.id, isSummedUp(target) ? sum : sum / Math.max(values.length, 1));
     }

@@ -1,11 +1,18 @@
 // The value of one earlier observation, in the unit of its kind: a count, a percentage, seconds or a rate.
 import { DTT_YES_ID, OBSERVATION_CODE_IDS } from '../../../config/clinicalIds';
 import { FORMS, measureFormOfObservation } from '../../../shared/measures/MEASURES';
+import type { OptionalRatePeriod } from '../../../shared/targets/rates';
 import type { EarlierComponent, EarlierObservation } from './earlierObservations';
 import { percentHalfEven, roundHundredthsHalfEven } from './halfEvenRounding';
 
-/** Null where there is nothing to compare with. */
-export function previousObservationValue(observation: EarlierObservation): number | null {
+const ownPeriodOf = ({ codeId }: EarlierObservation): OptionalRatePeriod =>
+  codeId === OBSERVATION_CODE_IDS.RatePerHour ? 'perHour' : 'perMinute';
+
+/** Null where there is nothing to compare with. `ratePeriod` is the target's of today, which may have been another one then. */
+export function previousObservationValue(
+  observation: EarlierObservation,
+  ratePeriod: OptionalRatePeriod = ownPeriodOf(observation),
+): number | null {
   const { codeId, components } = observation;
   const quantity = whole(observation.quantity);
   const numerator = whole(observation.numerator);
@@ -30,16 +37,18 @@ export function previousObservationValue(observation: EarlierObservation): numbe
       return isTotal ? recordedSeconds : Math.trunc(recordedSeconds / components.length);
     }
     case 'rate': {
-      const rateOf = (count: number | null, seconds: number | null) =>
-        previousRateValue(codeId, count, seconds);
       if (observation.isOverSession || components.length === 0) {
-        return rateOf(components.length || denominator, numerator);
+        return previousRateValue(components.length || denominator, numerator, ratePeriod);
       }
-      const rates = components
-        .map(({ score, seconds }) => rateOf(whole(score), seconds))
-        .filter((rate) => rate !== null);
-      if (rates.length === 0) return null;
-      return roundHundredthsHalfEven(rates.reduce((sum, rate) => sum + rate, 0) / rates.length);
+      // All periods together, as the session was scored: an average of their rates could lie above it.
+      const timed = components.filter(({ score, seconds }) => score !== null && seconds);
+      const sumOf = (value: (component: EarlierComponent) => number | null) =>
+        timed.reduce((sum, component) => sum + (value(component) ?? 0), 0);
+      return previousRateValue(
+        sumOf(({ score }) => whole(score)),
+        sumOf(({ seconds }) => seconds),
+        ratePeriod,
+      );
     }
     case null:
       return null;
@@ -51,8 +60,11 @@ const whole = (value: number | null): number | null => (value === null ? null : 
 const percent = (part: number | null, total: number | null): number | null =>
   total !== null && total > 0 ? percentHalfEven(part ?? 0, total) : null;
 
-function previousRateValue(codeId: string, count: number | null, seconds: number | null): number | null {
+function previousRateValue(
+  count: number | null,
+  seconds: number | null,
+  ratePeriod: OptionalRatePeriod,
+): number | null {
   if (!seconds || count === null) return null;
-  const periodSeconds = codeId === OBSERVATION_CODE_IDS.RatePerHour ? 3600 : 60;
-  return roundHundredthsHalfEven(count / (seconds / periodSeconds));
+  return roundHundredthsHalfEven(count / (seconds / (ratePeriod === 'perHour' ? 3600 : 60)));
 }

@@ -37,6 +37,24 @@ test.each<[string, Partial<EarlierObservation>, number | null]>([
   expect(previousObservationValue({ ...empty, codeId: '', components: [], ...observation })).toBe(value);
 });
 
+test('an earlier rate compares with the rate of a session in which the same happened', () => {
+  const earlier: EarlierObservation = {
+    ...{ targetId: 't', quantity: null, numerator: null, denominator: null, isOverSession: false },
+    codeId: RatePerMinute,
+    components: [entry(1, 90), entry(1, 90), entry(0, 90)],
+  };
+  const totals = { ...EMPTY_OBSERVATION_AGGREGATE, total: 1, denominatorSum: 2, numeratorSum: 270 };
+  for (const ratePeriod of ['perMinute', 'perHour'] as const) {
+    const target: InsightTarget = {
+      ...{ id: 'target', name: 'Asks questions', type: 'skill', status: 'Active', ratePeriod },
+      ...{ formOfMeasure: 'rate', formOfMeasureDetail: 'rate_observation_period' },
+    };
+    const components = { yes: 0, scoreCorrect: 0, total: 3, quantitySum: 2 };
+    const { score } = skillTargetScore(target, { aggregate: totals, components, stepCount: 0 });
+    expect(previousObservationValue(earlier, ratePeriod)).toBe(score);
+  }
+});
+
 test('scores a target by its form of measure', () => {
   const score = (
     more: Partial<InsightTarget>,
