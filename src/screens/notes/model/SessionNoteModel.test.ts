@@ -7,6 +7,7 @@ import { SESSION_DATA_ITEMS } from '../../../config/sessionCodes';
 import { databaseService } from '../../../database/databaseService';
 import { runEncounterServicesCommand } from '../../../ground/platform/commandGate';
 import { shellCollaborator } from '../../../ground/platform/shellCollaborators';
+import { readReplacedNotes } from '../../../queries/notes/replacedNotes';
 import { saveSessionNarrativeObservation } from '../../../queries/notes/sessionNotes';
 import { clearRemovedMark, writeRemovedMark } from '../../../services/accounts/records/accountMarks';
 import { sessionNotePersister } from '../../../services/notes/drafts/SessionNotePersister';
@@ -360,6 +361,26 @@ it('shows what was saved, whatever an older draft on this device says', async ()
   const note = await openNote();
   expect(note.state).toMatchObject({ mode: 'narrativeView', narrativeText: saved });
 });
+
+it.each([
+  ['typed', { barriersAnswer: 'yes', barriersText: 'Noise' }, ['Barriers to treatment: Noise.']],
+  ['only looked at', {}, []],
+] as const)(
+  'keeps a form that was %s, once another note was saved for the session',
+  async (_case, edit, kept) => {
+    await removeNarrative();
+    const left = await openNote();
+    left.edit(edit);
+    left.leave(false);
+    await saveSessionNarrativeObservation(clinical.id(SESSION), 'From elsewhere.', null, null);
+    for (const _visit of ['first', 'second']) {
+      expect((await openNote()).state).toMatchObject({ mode: 'narrativeView', barriersText: '' });
+      const texts = (await readReplacedNotes(clinical.id(SESSION))).map(({ text }) => text);
+      expect(texts).toEqual(kept.map((words) => expect.stringContaining(words)));
+    }
+    await clinical.rows('DELETE FROM AppLocalVariable');
+  },
+);
 
 describe('a narrative that was saved on another device', () => {
   const inputs = { hasCollectedObservations: false, isOwner: true, hasTemplates: false };

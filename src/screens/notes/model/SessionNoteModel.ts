@@ -5,6 +5,7 @@ import { loadConfiguredNoteTemplate } from '../../../services/notes/template/ses
 import type { SessionStatus } from '../../../shared/sessions/sessionStatusTypes';
 import { addInlineEntry } from '../checklist/checklistEdits';
 import { decideNoteView, type NoteInputs } from './decideNoteView';
+import { keepUnfinishedNote } from './keepUnfinishedNote';
 import { readNoteForm, readNoteView, restoreDraftAlone } from './loadNote';
 import { type DraftRead, NoteDraftKeeper } from './NoteDraftKeeper';
 import { INITIAL_NOTE, isSavedNote, type NoteAnswers, type NoteState } from './NoteState';
@@ -130,6 +131,7 @@ export class SessionNoteModel {
       if (!isCurrent()) return 'cancelled';
       this.store.setState(view);
       if (hasNoForm(view)) return 'noForm';
+      if (isSavedNote(view)) await keepUnfinishedNote(sources, this.drafts.owner);
       const form = await readNoteForm(sources, view);
       if (!isCurrent()) return 'cancelled';
       this.store.setState(form);

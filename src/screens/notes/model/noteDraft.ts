@@ -52,6 +52,7 @@ export function toNoteDraft(
     templateType: state.templateType,
     ...templateSnapshotFields(state.template),
     narrative: state.narrativeText,
+    ...(state.mode === 'noteForm' && { isUnfinished: true }),
     interventionTechniqueIds: state.selectedTechniqueIds,
     deselectedInterventionTechniqueIds: state.preselectedTechniqueIds.filter(
       (id) => !state.selectedTechniqueIds.includes(id),

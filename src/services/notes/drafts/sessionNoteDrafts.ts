@@ -28,6 +28,8 @@ export interface SessionNoteDraft {
   /** ISO-8601 with milliseconds, so that the texts sort by time. */
   readonly lastModified?: string;
   readonly narrative?: string;
+  /** Its form was not saved as the session's note yet; older drafts don't say. */
+  readonly isUnfinished?: true;
   readonly templateType?: string;
   readonly templateId?: string;
   readonly templateRevision?: string | null;

@@ -1,0 +1,64 @@
+// What was written into a note's form and never saved, once another note was saved for the session: the form isn't shown any
+// more. Its words are kept beside that note, as those of a replaced one are.
+import { databaseService } from '../../../database/databaseService';
+import {
+  keepReplacedNote,
+  markToldOfReplacedNotes,
+  readReplacedNotes,
+} from '../../../queries/notes/replacedNotes';
+import { sessionNotePersister } from '../../../services/notes/drafts/SessionNotePersister';
+import type { SessionNoteDraft } from '../../../services/notes/drafts/sessionNoteDrafts';
+import { learnerFirstNameForNote } from '../../../services/notes/narrative/learnerToken';
+import { collapseWhitespace } from '../../../shared/observations/observationNotes';
+import { prepareReview } from '../review/prepareReview';
+import { printNarrative } from '../review/workingNarrative';
+import { type NoteSources, readNoteForm, readNoteView } from './loadNote';
+import type { NoteDraftKeeper } from './NoteDraftKeeper';
+import { INITIAL_NOTE, type NoteView } from './NoteState';
+import { CARRIED_NOTES_KEY, noteSections } from './noteSections';
+import { sessionDataItems } from './sessionDataItems';
+import { sessionNoteLog as log } from './sessionNoteLog';
+
+/** The data of the session are in the note that was saved. */
+const NOTHING_COLLECTED = { insights: [], skillTargetCount: 0 };
+
+/** To be called before a saved note is shown. Never rejects. */
+export async function keepUnfinishedNote(
+  sources: NoteSources,
+  { accountKey, askedAt }: NoteDraftKeeper['owner'],
+): Promise<void> {
+  const { sessionId, session, draft } = sources;
+  if (!draft?.isUnfinished || !session.narrativeText?.trim()) return;
+  try {
+    const unwritten = { ...session, status: 'incomplete', narrativeText: undefined } as const;
+    const form = { ...sources, session: unwritten, isOwner: true };
+    const view = await readNoteView(form);
+    const text = await printForm(form, view);
+    // A form that somebody has only looked at has a draft, too, and one that was saved as the device stopped still says so.
+    const known = [await printForm({ ...form, draft: null }, view), session.narrativeText];
+    if (!known.map(collapseWhitespace).includes(collapseWhitespace(text))) {
+      await databaseService.transaction((tx) => keepReplacedNote(tx, sessionId, { text, outline: null }));
+      // It shows at once.
+      await markToldOfReplacedNotes(await readReplacedNotes(sessionId));
+    }
+    const settled: SessionNoteDraft = {
+      encounterAssignmentId: sessionId,
+      accountKey,
+      templateType: view.templateType,
+      narrative: session.narrativeText,
+    };
+    await sessionNotePersister.saveDraft(settled, askedAt);
+  } catch (error) {
+    log.warn('could not keep an unfinished note beside the saved one', error);
+  }
+}
+
+async function printForm(sources: NoteSources, view: NoteView): Promise<string> {
+  const state = { ...INITIAL_NOTE, ...view, ...(await readNoteForm(sources, view)) };
+  const sections = noteSections(view.template, {
+    templateType: view.templateType,
+    learnerName: learnerFirstNameForNote(sources.session),
+    hasCarriedNotes: CARRIED_NOTES_KEY in state.responses,
+  });
+  return printNarrative(prepareReview(state, sections, sessionDataItems(state, NOTHING_COLLECTED)));
+}
