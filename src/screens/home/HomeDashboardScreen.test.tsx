@@ -8,6 +8,7 @@ import { createPlainStack } from '../../../tests/support/screens/plainStack';
 import { renderScreen } from '../../../tests/support/screens/renderScreen';
 import { setWindowWidth, stubResizeObserver } from '../../../tests/support/window/pageLayout';
 import { useHomeDashboardStore } from '../../stores/home/useHomeDashboardStore';
+import { useSessionsStore } from '../../stores/sessions/useSessionsStore';
 import { HomeDashboardScreen } from './HomeDashboardScreen';
 
 afterEach(() => {
@@ -31,6 +32,23 @@ it('reads the lists anew at the press of a button, where nobody can pull them do
   load.mockClear();
   fireEvent.click(screen.getByRole('button', { name: 'Refresh' }));
   await waitFor(() => expect(load).toHaveBeenCalledOnce());
+});
+
+it('follows what is done with sessions on other screens: their number stands on its tab', async () => {
+  const followSessions = vi.fn(async () => undefined);
+  useHomeDashboardStore.setState({ load: async () => undefined, followSessions, sessions: [] });
+  const Stack = createPlainStack();
+  await renderScreen(
+    <NavigationContainer>
+      <Stack.Navigator>
+        <Stack.Screen name="HomeDashboard" component={HomeDashboardScreen} />
+      </Stack.Navigator>
+    </NavigationContainer>,
+  );
+  useSessionsStore.getState().setPinnedSessionId('a');
+  expect(followSessions).not.toHaveBeenCalled();
+  useSessionsStore.setState({ sessions: [listedSession({ status: 'submitted' })] });
+  expect(followSessions).toHaveBeenCalledOnce();
 });
 
 it('lets the clock of a running session rest while another screen lies above', async () => {

@@ -7,6 +7,7 @@ import { useShallow } from 'zustand/react/shallow';
 import { DesktopPageToolbar } from '../../components/headers/DesktopPageToolbar';
 import { HeaderActionButton } from '../../components/headers/HeaderActionButton';
 import { useOnForeground } from '../../components/hooks/useOnForeground';
+import { useOnSessionsChanged } from '../../components/hooks/useOnSessionsChanged';
 import { usePalette } from '../../components/hooks/usePalette';
 import { useOnNewDay } from '../../components/hooks/useToday';
 import { usePullToRefresh } from '../../components/lists/usePullToRefresh';
@@ -124,6 +125,7 @@ function useFreshDashboard(): void {
   useFocusEffect(useCallback(loadWhileInFront, []));
   // Also behind another tab: their number stands on the tab itself.
   useEffect(() => onSyncLanded(() => void useHomeDashboardStore.getState().followSync()), []);
+  useOnSessionsChanged(() => void useHomeDashboardStore.getState().followSessions());
   useOnForeground(() => void load());
   // The lists end with the day on which they were read.
   useOnNewDay(() => void load());

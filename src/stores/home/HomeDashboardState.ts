@@ -46,6 +46,8 @@ export interface HomeDashboardActions {
   load(): Promise<void>;
   /** After a sync: a load when anything was written since the last one, else only what the server keeps. */
   followSync(): Promise<void>;
+  /** After anything was done with a session, or was decided about it: reads the sessions again when they may differ. */
+  followSessions(): Promise<void>;
   /** To be called when the session's note was signed, or waits no longer. */
   removeSupervisorSignature(sessionId: string): void;
   removeCaregiverSignature(sessionId: string): void;

@@ -79,6 +79,21 @@ it('reads the last 30 days up to tonight, and keeps what it has when a read fail
   expect(store().sessions).toHaveLength(ids.length);
 });
 
+it('follows what is done with a session, without asking the server, and reads nothing twice', async () => {
+  await store().load();
+  fetchCaregiver.mockClear();
+  const id = clinical.id('session-today-1300');
+  const status = () => store().sessions?.find((session) => session.id === id)?.status;
+  expect(status()).not.toBe('canceled');
+  await databaseService.updateRecordFields('kvt_encounterassignment', id, { statuscode: 'Canceled' });
+  await store().followSessions();
+  expect(status()).toBe('canceled');
+  const { sessions } = store();
+  await store().followSessions();
+  expect(store().sessions).toBe(sessions);
+  expect(fetchCaregiver).not.toHaveBeenCalled();
+});
+
 it('asks the server for no queue that is switched off, and for none during a change of accounts', async () => {
   isSigningOn = false;
   await store().load();

@@ -7,6 +7,7 @@ import { resetAbcReviewEntries } from '../../ground/analytics/abcReviewEntries';
 import { featureFlagService } from '../../ground/flags/featureFlagService';
 import { registerStoreReset } from '../../ground/platform/StoreResetRegistry';
 import { registerFollowingStore } from '../../services/accounts/signIn/followingStores';
+import { awaitSessionWrites } from '../../services/sessions/list/readSessionRows';
 import type { Session } from '../../services/sessions/list/Session';
 import { clearSyncNotices } from '../../services/sync/status/syncNotices';
 import { clearStepChangeNotices } from '../../services/targets/steps/stepChangeNotices';
@@ -29,6 +30,7 @@ import { readCaregiverQueue, readSupervisorQueue, type UnavailableQueue } from '
 
 const DATABASE_WAIT_MS = 5000;
 
+const sessionReads = new ReadSequenceGuard();
 const supervisorReads = new ReadSequenceGuard();
 const caregiverReads = new ReadSequenceGuard();
 const caregiverRetries = new CaregiverRetryState(() => void refreshCaregiverSignatures());
@@ -36,6 +38,8 @@ const caregiverRetries = new CaregiverRetryState(() => void refreshCaregiverSign
 let loadGeneration = 0;
 /** What had been written to the database when the newest load read it; null when that failed. */
 let writesSeen: number | null = null;
+/** As `writesSeen`, for the newest reading of the sessions. */
+let writesSeenBySessions: number | null = null;
 
 export const useHomeDashboardStore = create<HomeDashboardState>()((set, get) => ({
   ...BLANK_HOME_DASHBOARD,
@@ -47,10 +51,10 @@ export const useHomeDashboardStore = create<HomeDashboardState>()((set, get) => 
     const queues = [refreshSupervisorSignatures(), refreshCaregiverSignatures()];
     writesSeen = getWriteCount();
     const wasReady = databaseService.isReady() || (await databaseService.waitUntilReady(DATABASE_WAIT_MS));
-    const [sessions, abcReview] = await Promise.all([loadHomeSessions(), readAbcReview()]);
+    const [{ sessions, isNewest }, abcReview] = await Promise.all([readSessions(), readAbcReview()]);
     const isClosing = wasReady && !databaseService.isReady();
     if (generation === loadGeneration && !(isClosing && sessions === null)) {
-      set({ ...shownSessions(sessions), ...shownReview(get().abcReview, abcReview) });
+      set({ ...(isNewest() && shownSessions(sessions)), ...shownReview(get().abcReview, abcReview) });
     }
     if (generation === loadGeneration && !(sessions && abcReview)) writesSeen = null;
     await Promise.all(queues);
@@ -60,6 +64,14 @@ export const useHomeDashboardStore = create<HomeDashboardState>()((set, get) => 
     if (writesSeen !== getWriteCount()) return get().load();
     // The server keeps these.
     await Promise.all([refreshSupervisorSignatures(), refreshCaregiverSignatures()]);
+  },
+
+  async followSessions() {
+    if (useAuthStore.getState().isFastEnvSwitch || get().sessions === null) return;
+    await awaitSessionWrites();
+    if (writesSeenBySessions === getWriteCount()) return;
+    const { sessions, isNewest } = await readSessions();
+    if (sessions && isNewest()) set(shownSessions(sessions));
   },
 
   removeSupervisorSignature(sessionId) {
@@ -75,6 +87,7 @@ export const useHomeDashboardStore = create<HomeDashboardState>()((set, get) => 
 
   reset() {
     loadGeneration += 1;
+    sessionReads.invalidate();
     supervisorReads.invalidate();
     caregiverReads.invalidate();
     caregiverRetries.clear();
@@ -84,6 +97,14 @@ export const useHomeDashboardStore = create<HomeDashboardState>()((set, get) => 
     resetAbcReviewEntries();
   },
 }));
+
+async function readSessions(): Promise<{ sessions: Session[] | null; isNewest: () => boolean }> {
+  const number = sessionReads.next();
+  writesSeenBySessions = getWriteCount();
+  const sessions = await loadHomeSessions();
+  if (!sessions) writesSeenBySessions = null;
+  return { sessions, isNewest: () => sessionReads.claim(number) };
+}
 
 async function refreshSupervisorSignatures(): Promise<void> {
   const number = supervisorReads.next();

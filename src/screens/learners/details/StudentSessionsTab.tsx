@@ -3,8 +3,11 @@
 import { useFocusEffect, useNavigation } from '@react-navigation/native';
 import type { StackNavigationProp } from '@react-navigation/stack';
 import { addDays, addMonths } from 'date-fns';
-import { useCallback, useState } from 'react';
+import { useCallback, useRef, useState } from 'react';
+import { useInFront } from '../../../components/hooks/useInFront';
+import { useOnSessionsChanged } from '../../../components/hooks/useOnSessionsChanged';
 import { useOnSyncLanded } from '../../../components/hooks/useOnSyncLanded';
+import { getWriteCount } from '../../../database/base/appDataWriteEpoch';
 import { logger } from '../../../ground/logger/logger';
 import type { StudentsParams } from '../../../routes/routes';
 import type { Session } from '../../../services/sessions/list/Session';
@@ -77,8 +80,11 @@ function useLearnerSessions(patientId: string, date: Date, viewMode: SessionsVie
   const question = `${patientId}|${viewMode}|${date.getTime()}`;
   const [error, setError] = useState<string | null>(null);
   const startRun = useNewestRun();
+  const writesSeen = useRef(getWriteCount());
+  const isInFront = useInFront();
   const load = useCallback(() => {
     const isNewest = startRun();
+    writesSeen.current = getWriteCount();
     setAnswered(null);
     setError(null);
     useSessionsStore
@@ -99,6 +105,9 @@ function useLearnerSessions(patientId: string, date: Date, viewMode: SessionsVie
   }, [startRun, patientId, date, viewMode, question]);
   useFocusEffect(load);
   useOnSyncLanded(load, true, error !== null);
+  useOnSessionsChanged(() => {
+    if (isInFront && writesSeen.current !== getWriteCount()) load();
+  });
   return { sessions, isLoading: answered !== question, error, load };
 }
 
