@@ -1,5 +1,6 @@
 // Who may change a learner's care plan: a BCBA on the care team of the episode of care. Everybody else reads it.
 import { useCallback } from 'react';
+import { useFollowStoredData } from '../../components/hooks/useFollowStoredData';
 import { useLoaded } from '../../components/hooks/useLoaded';
 import { useReadAgain } from '../../components/hooks/useReadAgain';
 import { isPractitionerBCBAOrThrow } from '../../queries/learners/careTeams';
@@ -17,6 +18,7 @@ export function useCarePlanRole(episodeOfCareId: string | null | undefined): Car
   const isAsked = Boolean(userId && episodeOfCareId);
   const { value, hasFailed, readAgain } = useLoaded('useCarePlanRole', load, isAsked);
   useReadAgain(isAsked && hasFailed, readAgain);
+  useFollowStoredData(() => void readAgain(), isAsked);
   if (!isAsked) return 'viewer';
   return value ?? (hasFailed ? 'failed' : 'pending');
 }

@@ -86,6 +86,26 @@ describe('the screen of a learner', () => {
     vi.useRealTimers();
   });
 
+  it('follows what a sync changes of the learner and of one’s own role, whatever tab is shown', async () => {
+    const landSync = catchSyncs();
+    const roles = await clinical.rows('SELECT id, msemr_code_id AS code FROM msemr_practitionerrolecode');
+    await clinical.rows('UPDATE msemr_practitionerrolecode SET msemr_code_id = NULL');
+    open();
+    await screen.findByRole('heading', { name: 'Mia Stone' });
+    expect(screen.queryByRole('button', { name: 'Change care plan view' })).toBeNull();
+    for (const { id, code } of roles) {
+      await clinical.rows(
+        'UPDATE msemr_practitionerrolecode SET msemr_code_id = ? WHERE id = ?',
+        code as string,
+        id as string,
+      );
+    }
+    await clinical.rows("UPDATE contact SET lastname = 'Rivers' WHERE id = ?", clinical.id('mia'));
+    landSync();
+    await screen.findByRole('heading', { name: 'Mia Rivers' });
+    await screen.findByRole('button', { name: 'Change care plan view' });
+  });
+
   it('says when a search of the care plan finds nothing', async () => {
     setWindowWidth(1100);
     open();
@@ -195,6 +215,20 @@ describe('guidance', () => {
     expect(screen.queryByRole('heading', { name: 'Leo Park' })).toBeNull();
     await screens.alerts.press('Discard');
     await screen.findByRole('heading', { name: 'Leo Park' });
+  });
+
+  it('keeps what was typed in view when a sync takes the role from its author', async () => {
+    const landSync = catchSyncs();
+    await openGuidance();
+    await press('Add guidance note');
+    type('Guidance text', 'Offer two choices.');
+    await clinical.rows('UPDATE msemr_practitionerrolecode SET msemr_code_id = NULL');
+    landSync();
+    await showTab('CARE PLAN tab');
+    await waitFor(() => expect(screen.queryByRole('button', { name: 'Change care plan view' })).toBeNull());
+    await showTab('PROFILE tab');
+    await showTab('BCBA Guidance tab');
+    expect(screen.getByDisplayValue('Offer two choices.')).toBeTruthy();
   });
 
   it('keeps what was typed in view when the notes can not be read again', async () => {

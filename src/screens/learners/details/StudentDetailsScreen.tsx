@@ -5,6 +5,7 @@ import type { StackNavigationProp } from '@react-navigation/stack';
 import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Spinner } from '../../../components/display/Spinner';
+import { useFollowStoredData } from '../../../components/hooks/useFollowStoredData';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { useReadAgain } from '../../../components/hooks/useReadAgain';
 import { useIsWideDesktop } from '../../../components/page/layoutHooks';
@@ -24,6 +25,7 @@ export function StudentDetailsScreen() {
   const { tab, showTab } = useDetailsTab();
   const { patient, isLoading, hasFailed, reload } = useStudent(patientId);
   useReadAgain(hasFailed, reload);
+  useFollowStoredData(() => void reload());
   const [hasUnsavedText, setHasUnsavedText] = useState(false);
   return (
     <View style={[styles.screen, { backgroundColor: palette.background }]}>

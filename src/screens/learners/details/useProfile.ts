@@ -25,8 +25,7 @@ export interface ProfileOptions extends Pick<GuidanceOptions, 'onUnsavedText'> {
 export function useProfile(options: ProfileOptions): ClientProfileTabProps {
   const { patientId, patient, served, isEditor, isShown, reloadPatient } = options;
   const { notes, hasFailed, readAgain, ...data } = useProfileData(patientId, patient, isShown);
-  const reload = () => Promise.all([readAgain(), reloadPatient()]);
-  useOnSyncLanded(() => void reload(), isShown, hasFailed || options.hasPatientFailed);
+  useOnSyncLanded(() => void readAgain(), isShown, hasFailed);
   const guidance = useGuidance({
     patientId,
     notes,
@@ -40,7 +39,7 @@ export function useProfile(options: ProfileOptions): ClientProfileTabProps {
     details: detailsOf(patient, options.learnerName),
     servedFields: served.fields,
     hasFailed: hasFailed || served.areUnknown || options.hasPatientFailed,
-    onRetry: () => Promise.all([reload(), served.readAgain()]),
+    onRetry: () => Promise.all([readAgain(), reloadPatient(), served.readAgain()]),
     guidance,
   };
 }

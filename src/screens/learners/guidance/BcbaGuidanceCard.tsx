@@ -31,9 +31,8 @@ export interface BcbaGuidanceCardProps {
 }
 
 export function BcbaGuidanceCard(props: BcbaGuidanceCardProps) {
-  const { notes, canAdd, currentContactId, onAdd } = props;
+  const { notes, canAdd, currentContactId, draft, onAdd } = props;
   const palette = usePalette();
-  const draft = canAdd ? props.draft : null;
   const form = draft ? (
     <GuidanceForm
       key={draft.requestId}

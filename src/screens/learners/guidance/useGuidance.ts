@@ -39,17 +39,19 @@ export function useGuidance(options: GuidanceOptions): BcbaGuidanceCardProps {
   const { patientId, notes, canAdd, reload, onUnsavedText } = options;
   const currentContactId = useAuthStore((state) => state.userId);
   const [draft, setDraft] = useState<GuidanceDraft | null>(null);
-  const [opened, setOpened] = useState<GuidanceDraft | null>(null);
+  const [opened, setOpened] = useState<{ of: string; draft: GuidanceDraft } | null>(null);
   const [isSaving, setIsSaving] = useState(false);
   const isWriting = useRef(false);
-  useBusyHold(draft !== null && canAdd);
-  const hasUnsavedText = draft !== null && draft !== opened && canAdd;
+  // Typed text stays in view also when its author may add no more.
+  const hasUnsavedText = draft !== null && draft !== opened?.draft && opened?.of === patientId;
+  const shownDraft = canAdd || hasUnsavedText ? draft : null;
+  useBusyHold(shownDraft !== null);
   useLeaveGuard(hasUnsavedText, askToDropGuidance);
   useEffect(() => onUnsavedText(hasUnsavedText), [onUnsavedText, hasUnsavedText]);
 
   const open = (note?: CareTeamNote) => {
     const fresh = newGuidanceDraft(note);
-    setOpened(fresh);
+    setOpened({ of: patientId, draft: fresh });
     setDraft(fresh);
   };
   const close = ({ requestId }: GuidanceDraft) =>
@@ -61,7 +63,7 @@ export function useGuidance(options: GuidanceOptions): BcbaGuidanceCardProps {
   /** The note is gone, but not what was typed: a new note can be made of it. */
   const leaveNote = useEventCallback((edited: GuidanceDraft) => {
     if (draft?.requestId !== edited.requestId) return;
-    const keepsText = edited !== opened;
+    const keepsText = edited !== opened?.draft;
     setDraft(keepsText ? asNewGuidance(edited) : null);
     Alert.alert(NOT_SAVED, careTeamNoteErrorMessage('gone', keepsText));
   });
@@ -78,7 +80,11 @@ export function useGuidance(options: GuidanceOptions): BcbaGuidanceCardProps {
     try {
       const isSaved = await saveFormOverShown(TEXT_LABELS, (replaceable) => {
         if (noteId === null) return createCareTeamNote(patientId, requestId, title, body);
-        const shown = { title: opened?.title ?? '', noteText: opened?.body ?? '', ...replaceable };
+        const shown = {
+          title: opened?.draft.title ?? '',
+          noteText: opened?.draft.body ?? '',
+          ...replaceable,
+        };
         return updateCareTeamNote(patientId, noteId, { title, noteText: body }, shown);
       });
       if (!isSaved) return;
@@ -122,7 +128,7 @@ export function useGuidance(options: GuidanceOptions): BcbaGuidanceCardProps {
     knownAs: options.knownAs,
     canAdd,
     currentContactId,
-    draft,
+    draft: shownDraft,
     isSaving,
     onAdd: () => open(),
     onEdit: open,
