@@ -37,7 +37,12 @@ export function ObjectiveDetailsScreen() {
   const pinnedAction = isDesktop ? null : screen.statusAction;
   const pinnedHeight = pinnedAction ? spacing.md + ACTION_BUTTON_MIN_HEIGHT + growth : 0;
   return (
-    <ObjectiveFrame objectiveId={objectiveId} patientId={patientId} canEditCarePlan={canEditCarePlan}>
+    <ObjectiveFrame
+      objectiveId={objectiveId}
+      patientId={patientId}
+      canEditCarePlan={canEditCarePlan}
+      interactionLocked={screen.statusAction?.loading}
+    >
       <ObjectiveHeader screen={screen} />
       {screen.isUnconfigured ? null : (
         <View style={ABOVE_CARD_AREA_STYLE}>

@@ -1,12 +1,15 @@
 // @vitest-environment jsdom
 import { useRoute } from '@react-navigation/native';
-import { cleanup, fireEvent, screen } from '@testing-library/react';
-import { afterEach, expect, it } from 'vitest';
+import { cleanup, fireEvent, screen, waitFor } from '@testing-library/react';
+import { useState } from 'react';
+import { afterEach, beforeEach, expect, it } from 'vitest';
 import { setUpClinicalDb } from '../../../../tests/support/database/clinicalDb';
 import { renderRoute } from '../../../../tests/support/screens/renderRoute';
+import { changeTargetPhase } from '../../../queries/targets/targetPhases';
 import { CarePlanTargetsPane } from './CarePlanTargetsPane';
 
 const clinical = setUpClinicalDb();
+beforeEach(() => clinical.reset());
 afterEach(cleanup);
 
 function TargetScreen({ isDisabled = false }) {
@@ -18,6 +21,17 @@ function TargetScreen({ isDisabled = false }) {
       canEditCarePlan
       isDisabled={isDisabled}
     />
+  );
+}
+/** Edits the target until it is saved. */
+function EditedScreen() {
+  const [isEditing, setIsEditing] = useState(true);
+  const save = () => changeTargetPhase(clinical.id('mia-steps'), 'OnHold').then(() => setIsEditing(false));
+  return (
+    <>
+      <TargetScreen isDisabled={isEditing} />
+      <button type="button" aria-label="Save" onClick={save} />
+    </>
   );
 }
 const open = (Screen = () => <TargetScreen />) =>
@@ -38,6 +52,13 @@ it('replaces the screen by that of another target, and keeps what was folded and
   await row('Daily Living section, collapsed');
   fireEvent.change(screen.getByRole('searchbox'), { target: { value: 'washes' } });
   await row('Open Washes hands');
+});
+
+it('shows what the screen beside it has saved', async () => {
+  open(EditedScreen);
+  await row('Open Washes hands');
+  fireEvent.click(await row('Save'));
+  await waitFor(() => expect(screen.queryByRole('button', { name: 'Open Washes hands' })).toBeNull());
 });
 
 it('takes nothing while it is disabled', async () => {

@@ -5,6 +5,7 @@ import { useCallback, useMemo, useState } from 'react';
 import { FlatList, StyleSheet, Text, View } from 'react-native';
 import { Spinner } from '../../../components/display/Spinner';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
+import { useFollowStoredData } from '../../../components/hooks/useFollowStoredData';
 import { type Loaded, useLoaded } from '../../../components/hooks/useLoaded';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { ReadFailure } from '../../../components/lists/ReadFailure';
@@ -38,6 +39,8 @@ export function CarePlanTargetsPane(props: CarePlanTargetsPaneProps) {
   const palette = usePalette();
   const load = useCallback(() => loadCarePlanTree(patientId, 'inProgress', false), [patientId]);
   const plan = useLoaded('CarePlanTargetsPane', load);
+  // Also what the screen beside it has just saved: that disables the pane for as long as it is being edited.
+  useFollowStoredData(() => void plan.readAgain(), !isDisabled);
   return (
     <View
       testID="care-plan-targets-pane"
