@@ -75,7 +75,7 @@ test('gives the techniques of the skill targets that a session observed, each on
   const [modeling, reinforcement] = [clinical.id('Modeling'), clinical.id('Reinforcement')];
   await clinical.rows(
     `UPDATE kvtemr_goaltarget SET kvtemr_detailtext = ? WHERE kvtemr_goalid_id = ? AND kvtemr_detailtext IS NOT NULL`,
-    ` ${modeling} ,, ${reinforcement}`,
+    ` ${modeling} ,; ${reinforcement}`,
     clinical.id('mia-count'),
   );
   await clinical.put('kvtemr_goaltarget', {

@@ -8,6 +8,7 @@ import { logger } from '../../ground/logger/logger';
 import { registerStoreReset } from '../../ground/platform/StoreResetRegistry';
 import { holdsDataSql } from '../../queries/clinicalSql';
 import { isDirEpisodeOfCare } from '../../queries/learners/authorizations';
+import { splitIds } from '../../queries/targets/targetConfig';
 import { sqlLowerIn } from '../../shared/text/sqlText';
 
 export interface InterventionTechnique {
@@ -90,8 +91,7 @@ export const InterventionTechniquesService = {
         sessionId,
         CODE_SYSTEM_URLS.ABA_FORMS_OF_MEASURE,
       ]);
-      const ids = rows.flatMap((row) => row.ids.split(',').map((id) => id.trim()));
-      return [...new Set(ids.filter(Boolean))];
+      return [...new Set(rows.flatMap((row) => splitIds(row.ids)))];
     } catch (error) {
       log.warn('interventionTechniquesService', error);
       return [];
