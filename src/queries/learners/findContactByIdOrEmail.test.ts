@@ -18,6 +18,7 @@ afterEach(() => db.close());
 it.each([
   ['ann@X.org', ' ', { id: 'c1', firstName: 'Ann', lastName: null }],
   ['ann@x.org', 'c2', { id: 'c2', firstName: 'Ben', lastName: 'B' }],
+  ['ann@x.org', 'C2', { id: 'c2', firstName: 'Ben', lastName: 'B' }],
   ['ann@x.org', 'unknown', { id: 'c1', firstName: 'Ann', lastName: null }],
   [null, 'unknown', null],
 ])('finds the contact of %j and %j', async (email, id, expected) => {

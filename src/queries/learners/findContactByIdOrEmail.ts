@@ -1,5 +1,6 @@
 // The signed-in user's row among the contacts: by its id, else by the e-mail address.
 
+import { IN_ID_LIST, idInAnyCase } from '../../database/base/idList';
 import type { SqlRunner } from '../../database/base/types';
 import { databaseService } from '../../database/databaseService';
 
@@ -18,7 +19,9 @@ export async function findContactByIdOrEmail(
 ): Promise<ContactName | null> {
   const id = contactId?.trim();
   if (id) {
-    const [contact] = await db.executeSql<ContactName>(`${SELECT_CONTACT} WHERE id = ? LIMIT 1`, [id]);
+    const [contact] = await db.executeSql<ContactName>(`${SELECT_CONTACT} WHERE id ${IN_ID_LIST} LIMIT 1`, [
+      idInAnyCase(id),
+    ]);
     if (contact) return trimmed(contact);
   }
   if (!email) return null;

@@ -3,7 +3,7 @@
 // withdrawn.
 import { addDays, addMonths, type Day, startOfMonth, startOfWeek } from 'date-fns';
 import { SESSION_STATUS_CODES } from '../../config/optionSets';
-import { IN_ID_LIST, idList } from '../../database/base/idList';
+import { IN_ID_LIST, idList, inAnyCaseSql } from '../../database/base/idList';
 import { ENCOUNTER_FROM } from '../../database/base/sessionSqlFragments';
 import { databaseService } from '../../database/databaseService';
 import { logger } from '../../ground/logger/logger';
@@ -178,7 +178,7 @@ async function sessionsInPeriod(
     `SELECT ea.kvt_careplanactivity_id AS activityId, ea.kvt_periodstart AS periodStart,
        ea.kvt_duration AS durationMinutes, provider.fullname AS providerName
      ${ENCOUNTER_FROM}
-     LEFT JOIN contact provider ON provider.id = ea.kvt_encounterpractitioner_id
+     LEFT JOIN contact provider ON provider.id ${inAnyCaseSql('ea.kvt_encounterpractitioner_id')}
      WHERE ea.kvt_careplanactivity_id ${IN_ID_LIST} AND ea.kvt_duration > 0 AND ${COUNTS_AS_USED_SQL}
      ORDER BY ${sqlNormalizedDateTimeExpr('ea.kvt_periodstart')}, ea.id`,
     [idList(assignments.map(({ id }) => id))],

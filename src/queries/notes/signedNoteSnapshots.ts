@@ -1,5 +1,6 @@
 // The session note as it was signed. The first submit's note stays, whatever becomes of the session afterwards.
 import { OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
+import { inAnyCaseSql } from '../../database/base/idList';
 import { columnNames } from '../../database/base/schemaProbes';
 import type { SqlValue } from '../../database/base/types';
 import { databaseService } from '../../database/databaseService';
@@ -70,7 +71,7 @@ export async function createSignedSessionNoteSnapshot(
        FROM kvt_encounterassignment ea
        LEFT JOIN msemr_encounter e ON e.id = ea.kvt_encounter_id
        LEFT JOIN msemr_location l ON l.id = e.kvt_location_id
-       LEFT JOIN contact provider ON provider.id = ea.kvt_encounterpractitioner_id
+       LEFT JOIN contact provider ON provider.id ${inAnyCaseSql('ea.kvt_encounterpractitioner_id')}
        WHERE ea.id = ?`,
       [...Object.values(bound), sessionId],
     );

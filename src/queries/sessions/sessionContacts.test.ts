@@ -1,7 +1,10 @@
 import { describe, expect, it } from 'vitest';
 import { setUpClinicalDb } from '../../../tests/support/database/clinicalDb';
 import { NON_BILLABLE_CONTACT_ID } from '../../config/clinicalIds';
+import { createSignedSessionNoteSnapshot, getSignedSessionNoteSnapshot } from '../notes/signedNoteSnapshots';
 import { listSessionContacts } from './sessionContacts';
+import { SESSION_LIST_SQL } from './sessionListSql';
+import { readSessionNames } from './sessionNames';
 
 const clinical = setUpClinicalDb();
 
@@ -43,6 +46,24 @@ describe('the people of a session', () => {
   ])('leaves out a caregiver whose %s was deactivated', async (table, key) => {
     await clinical.rows(`UPDATE ${table} SET statecode = 'Inactive' WHERE id = ?`, clinical.id(key));
     expect((await peopleOf('session-ready')).join()).not.toContain('Rita Stone');
+    await clinical.reset();
+  });
+
+  it('names the provider in whichever letters the sign-in writes the id, everywhere', async () => {
+    const id = clinical.id('session-ready');
+    const named = async () => [
+      (await peopleOf('session-ready')).find((person) => person.startsWith('renderingProvider')),
+      (await readSessionNames([id])).get(id)?.providerName,
+      (await clinical.rows(`${SESSION_LIST_SQL} AND ea.id = ?`, id))[0]?.providerName,
+    ];
+    const names = await named();
+    expect(names).not.toContain(undefined);
+    await clinical.rows(
+      'UPDATE kvt_encounterassignment SET kvt_encounterpractitioner_id = upper(kvt_encounterpractitioner_id)',
+    );
+    expect(await named()).toEqual(names);
+    await createSignedSessionNoteSnapshot(id, '2025-05-03T14:00:00Z');
+    expect((await getSignedSessionNoteSnapshot(id))?.signedByName).toBe(names[1]);
     await clinical.reset();
   });
 

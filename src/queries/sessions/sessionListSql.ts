@@ -1,6 +1,7 @@
 // The one query behind every list of sessions, the calendar and the agenda too. Callers append conditions; those for a period
 // also order the list. What lists show of a session is read here, and `toSession` hands it on.
 import { SESSION_STATUS_CODES } from '../../config/optionSets';
+import { inAnyCaseSql } from '../../database/base/idList';
 import { ENCOUNTER_FROM, HS_SVC_JOIN, PATIENT_JOINS } from '../../database/base/sessionSqlFragments';
 import { sqlLowerIn, withOptionSetCodes } from '../../shared/text/sqlText';
 import { sqlNormalizedDateTimeExpr } from '../../shared/time/dates';
@@ -74,7 +75,7 @@ export const SESSION_LIST_SQL = `
     CASE WHEN ${IS_DRAFT_SQL} THEN ${HAS_LOCAL_DATA_SQL} ELSE 0 END AS draftHasLocalData
   ${ENCOUNTER_FROM} ${PATIENT_JOINS}
   LEFT JOIN msemr_location l ON l.id = e.kvt_location_id
-  LEFT JOIN contact pr ON pr.id = ea.kvt_encounterpractitioner_id ${HS_SVC_JOIN}
+  LEFT JOIN contact pr ON pr.id ${inAnyCaseSql('ea.kvt_encounterpractitioner_id')} ${HS_SVC_JOIN}
   WHERE c.id IS NOT NULL`;
 
 /**

@@ -1,5 +1,5 @@
 // The names that lists of many sessions show: reading whole rows for them takes ten times as much.
-import { IN_ID_LIST, idList } from '../../database/base/idList';
+import { IN_ID_LIST, idList, inAnyCaseSql } from '../../database/base/idList';
 import { ENCOUNTER_FROM, HS_SVC_JOIN, PATIENT_JOINS } from '../../database/base/sessionSqlFragments';
 import { databaseService } from '../../database/databaseService';
 
@@ -16,7 +16,7 @@ export async function readSessionNames(sessionIds: readonly string[]): Promise<M
   const ids = new Set(sessionIds.flatMap((id) => [id, id.toLowerCase()]));
   const rows = await databaseService.executeSql<SessionNames & { id: string }>(
     `SELECT ea.id, c.fullname AS patientName, pr.fullname AS providerName, hs_svc.msemr_name AS serviceName
-     ${ENCOUNTER_FROM} ${PATIENT_JOINS} LEFT JOIN contact pr ON pr.id = ea.kvt_encounterpractitioner_id
+     ${ENCOUNTER_FROM} ${PATIENT_JOINS} LEFT JOIN contact pr ON pr.id ${inAnyCaseSql('ea.kvt_encounterpractitioner_id')}
      ${HS_SVC_JOIN} WHERE c.id IS NOT NULL AND ea.id ${IN_ID_LIST}`,
     [idList(ids)],
   );

@@ -183,7 +183,7 @@ it('records only people whom a session does not have anyway', () => {
     { id: 'player', name: 'Player', checked: true },
     { id: 'teacher', name: 'Teacher', checked: true },
   ];
-  const people = { patientId: 'mia', practitionerId: 'ada' };
+  const people = { patientId: 'MIA', practitionerId: 'ada' };
   expect(otherIndividualsPresent(participants, 'supervision', people)).toEqual([
     'Grandmother',
     'Mother',

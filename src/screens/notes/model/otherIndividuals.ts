@@ -11,6 +11,7 @@ import {
   roleSlug,
 } from '../../../services/notes/narrative/participantIds';
 import type { NoteTemplateType } from '../../../services/notes/template/noteTemplateType';
+import { idsEqual } from '../../../shared/ids/idsEqual';
 
 export interface SessionPeople {
   readonly patientId?: string;
@@ -26,7 +27,7 @@ export function otherIndividualsPresent(
   const expected = [patientId, practitionerId].map((id) => `${CONTACT_PARTICIPANT_PREFIX}${id}`);
   const isOther = ({ id, name }: ParticipantEntry) => {
     if (isTypedParticipantId(id)) return true;
-    if (isContactParticipantId(id)) return !expected.includes(id);
+    if (isContactParticipantId(id)) return !expected.some((known) => idsEqual(known, id));
     return !BUILT_IN_PARTICIPANT_IDS.includes(id) && !isBuiltInRole(name, templateType);
   };
   const names = participants
