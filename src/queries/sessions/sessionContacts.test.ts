@@ -62,6 +62,9 @@ describe('the people of a session', () => {
       'UPDATE kvt_encounterassignment SET kvt_encounterpractitioner_id = upper(kvt_encounterpractitioner_id)',
     );
     expect(await named()).toEqual(names);
+    expect(await listSessionContacts(id)).toContainEqual(
+      expect.objectContaining({ kind: 'renderingProvider', contactId: clinical.id('clinician') }),
+    );
     await createSignedSessionNoteSnapshot(id, '2025-05-03T14:00:00Z');
     expect((await getSignedSessionNoteSnapshot(id))?.signedByName).toBe(names[1]);
     await clinical.reset();

@@ -1,7 +1,7 @@
 // The people of one session, for the list of those present in its note: the learner, who renders the service, the care
 // team and the learner's caregivers, each once.
 import { NON_BILLABLE_CONTACT_ID } from '../../config/clinicalIds';
-import { IN_ID_LIST, idInAnyCase, inAnyCaseSql } from '../../database/base/idList';
+import { inAnyCaseSql } from '../../database/base/idList';
 import { PATIENT_JOINS } from '../../database/base/sessionSqlFragments';
 import { databaseService } from '../../database/databaseService';
 import { idsEqual } from '../../shared/ids/idsEqual';
@@ -82,7 +82,7 @@ export async function listSessionContacts(encounterAssignmentId: string): Promis
 async function readSessionPeople(sessionId: string): Promise<SessionPeople | undefined> {
   const [session] = await databaseService.executeSql<SessionPeople>(
     `SELECT COALESCE(eoc_p.msemr_patient_id, cp_p.msemr_patientidentifier_id) AS learnerId,
-       c.fullname AS learnerName, ea.kvt_encounterpractitioner_id AS providerId, provider.fullname AS providerName,
+       c.fullname AS learnerName, provider.id AS providerId, provider.fullname AS providerName,
        ea.kvt_periodstart AS startedOn, ea.kvt_periodend AS endedOn
      FROM kvt_encounterassignment ea ${PATIENT_JOINS}
      LEFT JOIN contact provider ON provider.id ${inAnyCaseSql('ea.kvt_encounterpractitioner_id')}
@@ -118,8 +118,8 @@ async function readCareTeam(sessionId: string, { startedOn, endedOn }: SessionPe
 async function readRoleCode(practitionerId: string): Promise<string | null> {
   const [role] = await databaseService.executeSql<{ code: string | null }>(
     `SELECT ${BCBA_FIRST_ROLE_CODE_SQL} AS code FROM msemr_practitionerrole role ${ROLE_CODE_JOINS}
-     WHERE role.msemr_practitioner_id ${IN_ID_LIST}`,
-    [idInAnyCase(practitionerId)],
+     WHERE role.msemr_practitioner_id = ?`,
+    [practitionerId],
   );
   return role?.code ?? null;
 }
