@@ -139,6 +139,8 @@ describe('the targets of a report', () => {
     await observe('canceled session', 'mia-prompted', {
       kvt_encounterservice_id: clinical.id('session-canceled'),
     });
+    await clinical.put('kvt_encounterassignment', { id: 'withdrawn', statuscode: 'Inactive' });
+    await observe('withdrawn session', 'mia-rate', { kvt_encounterservice_id: 'withdrawn' });
     const names = async (provider: string) => [
       ...(await reported({ ...QUIET, providerId: clinical.id(provider) })).keys(),
     ];
