@@ -153,9 +153,16 @@ export function isCollectablePhaseSql(statusExpression: string, achievementExpre
 const statusLabelSql = (column: string): string =>
   `COALESCE(NULLIF(${sqlCaseMap(column, LIFECYCLE_STATUS_OPTIONS)}, ''), 'Planned')`;
 
-/** One value of a target's newest activity. The id settles activities of one second. */
+/**
+ * A change of the taught steps repeats the phase that its device knew: it must not undo a change of phase of which that
+ * device had not heard.
+ */
+const IS_PHASE_CHANGE_SQL = 'gla.kvt_stepstaught IS NULL';
+
+/** One value of a target's newest change of phase. The id settles those of one second. */
 const newestActivitySql = (value: string, condition = ''): string =>
-  `(SELECT ${value} FROM kvt_goallifecycleactivity gla WHERE gla.kvt_goal_id = g.id ${condition}
+  `(SELECT ${value} FROM kvt_goallifecycleactivity gla
+    WHERE gla.kvt_goal_id = g.id AND ${IS_PHASE_CHANGE_SQL} ${condition}
     ORDER BY ${sqlUtcDateTimeExpr('gla.kvt_changedon')} DESC, gla.id DESC LIMIT 1)`;
 
 export const TARGET_LIFECYCLE_STATUS_SQL = `COALESCE(${newestActivitySql(
@@ -185,7 +192,7 @@ export function patientLatestLifecycleJoinSql(): string {
           PARTITION BY gla.kvt_goal_id ORDER BY ${sqlUtcDateTimeExpr('gla.kvt_changedon')} DESC, gla.id DESC
         ) AS place
         FROM kvt_goallifecycleactivity gla
-        WHERE gla.kvt_goal_id IN (
+        WHERE ${IS_PHASE_CHANGE_SQL} AND gla.kvt_goal_id IN (
           SELECT cpg_gla.kvtemr_goal_id FROM msemr_careplan cp_gla
           JOIN msemr_careplangoal cpg_gla ON cpg_gla.msemr_careplan_id = cp_gla.id
           WHERE cp_gla.msemr_patientidentifier_id = ?)

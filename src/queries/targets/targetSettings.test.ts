@@ -17,9 +17,12 @@ import { TA_CHAINING_BACKWARD, TA_CHAINING_FORWARD, TA_CHAINING_TOTAL_TASK } fro
 import type { SqlValue } from '../../database/base/types';
 import { databaseService } from '../../database/databaseService';
 import { combineGuidsStrict } from '../../ground/ids/ids';
+import { readPhaseInForce } from '../../services/targets/phases/lifecycleActivities';
+import { loadCarePlanTree } from '../carePlan/carePlanTree';
 import { isBehaviorTargetConfigured } from '../carePlan/isBehaviorTargetConfigured';
 import { getRecordById } from '../records';
 import { loadBehaviorTargetsForSession, loadSkillTargetsForSession } from '../sessions/sessionTargets';
+import { loadTargetStatus } from './loadTargetStatus';
 import { saveTargetSettings, type TargetSettingChanges } from './saveTargetSettings';
 import { saveTaskAnalysisSteps } from './saveTaskAnalysisSteps';
 import { loadTargetConfig } from './targetConfig';
@@ -293,6 +296,21 @@ describe('a change of phase', () => {
     });
     await updateLifecycleChangeDate('phase', 'moved', new Date('2099-01-05T10:00:00Z'));
     expect(await newest()).toMatchObject({ status: 'OnHold' });
+  });
+
+  it('is not undone by a change of steps from a device that had not heard of it', async () => {
+    await changeTargetPhase(target(), 'OnHold');
+    await clinical.put('kvt_goallifecycleactivity', {
+      id: 'step-added',
+      kvt_goal_id: target(),
+      kvt_lifecyclestatus: 'Active',
+      kvt_changedon: '2099-01-01 10:00:00',
+      kvt_stepstaught: 2,
+    });
+    expect(await loadTargetStatus(target(), false)).toBe('on-hold');
+    const tree = await loadCarePlanTree(clinical.id('mia'), 'future', false);
+    expect(tree.find(({ id }) => id === `target-${target()}`)).toMatchObject({ status: 'on-hold' });
+    expect(await readPhaseInForce(target())).toMatchObject({ status: 'OnHold' });
   });
 
   it('is proposed once', async () => {

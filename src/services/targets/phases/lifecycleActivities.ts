@@ -43,14 +43,20 @@ export async function readLifecycleActivities(targetId: string): Promise<Lifecyc
   }));
 }
 
+/** Newest first, without the changes of steps: each repeats the phase that its device knew. */
+export const readPhaseChanges = (targetId: string): Promise<LifecycleActivity[]> =>
+  readLifecycleActivities(targetId).then((activities) =>
+    activities.filter(({ stepsTaught }) => stepsTaught === null),
+  );
+
 /**
- * The phase in which the target is: that of its newest activity. Its own row only tells it while there is no activity, for
+ * The phase in which the target is: that of its newest change. Its own row only tells it while there is none, for
  * of two devices that change it at once the one that is synced first keeps the row. Null for an unknown target.
  */
 export async function readPhaseInForce(
   targetId: string,
 ): Promise<Pick<LifecycleActivity, 'status' | 'achievementStatusId'> | null> {
-  const [newest] = await readLifecycleActivities(targetId);
+  const [newest] = await readPhaseChanges(targetId);
   const [target] = await databaseService.executeSql<Pick<ActivityRow, 'status' | 'achievementStatusId'>>(
     `SELECT kvtemr_lifecyclestatus AS status, kvtemr_achievementstatus_id AS achievementStatusId
      FROM msemr_goal WHERE id ${IN_ID_LIST}`,

@@ -12,7 +12,7 @@ import { signedInUserId } from '../../../queries/signedInUser';
 import { goalStatusFromLifecycle } from '../../../shared/targets/goalStatus';
 import { optionLabel } from '../../../shared/text/optionLabels';
 import { sqlUtcDateTimeExpr, toSqlUtcDateTime } from '../../../shared/time/dates';
-import { readLifecycleActivities } from './lifecycleActivities';
+import { readPhaseChanges } from './lifecycleActivities';
 
 interface StoredPhase {
   readonly status: string | number | null;
@@ -39,7 +39,7 @@ export async function restoreNewestPhases(): Promise<void> {
     [idInAnyCase(userId), since],
   );
   for (const { targetId, ...row } of own) {
-    const [newest, previous] = await readLifecycleActivities(targetId);
+    const [newest, previous] = await readPhaseChanges(targetId);
     if (!newest || !previous || triedActivityIds.has(newest.id)) continue;
     // Any other phase was put there by somebody who knew the newer change.
     if (phaseOf(row) === phaseOf(newest) || phaseOf(row) !== phaseOf(previous)) continue;

@@ -29,7 +29,7 @@ const CHANGES = {
   prompt: { type: 'promptChange', title: 'Prompt Change', label: 'Prompt', name: 'PromptChangeScreen' },
 } as const;
 
-/** A change of the taught steps repeats the phase: one that came to stand last would bring an earlier phase back. */
+/** Data count anew from a change of the taught steps, too: it stays in the phase in which it was made. */
 const NEIGHBOUR_TYPES: Readonly<Record<ChangeKind, readonly HistoryItemType[]>> = {
   phase: ['phaseChange', 'stepChange'],
   prompt: ['promptChange'],
