@@ -14,6 +14,7 @@ import { sessionNotePersister } from '../../../services/notes/drafts/SessionNote
 import type { SessionNoteDraft } from '../../../services/notes/drafts/sessionNoteDrafts';
 import { InterventionTechniquesService } from '../../../services/notes/InterventionTechniquesService';
 import { NdtAutoPopulationService } from '../../../services/notes/NdtAutoPopulationService';
+import { onlineValidationStatusService } from '../../../services/sessions/validation/OnlineValidationStatusService';
 import { syncService } from '../../../services/sync/syncService';
 import { sleep } from '../../../shared/time/waiting';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
@@ -249,6 +250,24 @@ describe('saving the narrative', () => {
     expect(await narratives()).toEqual([{ text: 'Went very well.' }]);
     expect(markReady).toHaveBeenCalledTimes(1);
     expect(note.state).toMatchObject({ mode: 'narrativeView', narrativeText: 'Went very well.' });
+  });
+
+  it('tells at once that a longer text completes the session', async () => {
+    vi.spyOn(onlineValidationStatusService, 'enqueue').mockReturnValue();
+    await saveSessionNarrativeObservation(clinical.id(SESSION), 'Short.', null, null);
+    const short = await session();
+    if (!short) throw new Error("The session can't be shown");
+    useSessionsStore.setState({ sessions: [short] });
+    expect(short).toMatchObject({
+      status: 'incomplete',
+      incompleteReason: expect.stringMatching(/less than/),
+    });
+    const note = await openNote();
+    note.show({ seenNarrative: 'Short.' });
+    await saveNarrative(note, written('All went very well. '.repeat(10)));
+    const shown = () => useSessionsStore.getState().getSessionById(short.id);
+    await vi.waitFor(() => expect(shown()).toMatchObject({ incompleteReason: undefined }), 5_000);
+    useSessionsStore.setState({ sessions: [] });
   });
 
   it('leaves a session canceled that another device has canceled meanwhile', async () => {
