@@ -22,7 +22,7 @@ import { observationNoteText, RESTORED_OBSERVATION_STATUS } from '../../shared/o
 import { sqlCaseMap, sqlLowerIn } from '../../shared/text/sqlText';
 import { parseDateMs } from '../../shared/time/dates';
 import { dateOfDayEntry } from '../../shared/time/localCalendarDay';
-import { isActiveRecordSql } from '../clinicalSql';
+import { holdsDataSql, isActiveRecordSql } from '../clinicalSql';
 import { isExcludedStatus } from '../observations/exclusionStatus';
 import { recordedAtSql } from '../observations/recordedAtSql';
 import { scoredQuantitySql } from '../observations/scoredQuantitySql';
@@ -61,6 +61,7 @@ interface ObservationRow extends HistoryRow, StoredScore {
   sessionId: string | null;
   valueText: string | null;
   components: number;
+  holdsData: number;
 }
 
 const TAUGHT_CATEGORY_IDS = [
@@ -167,15 +168,24 @@ async function readObservations(
        o.msemr_valuerationumeratorvalue AS numerator, o.msemr_valueratiodenominatorvalue AS denominator,
        ${scoredQuantitySql('o')} AS quantity,
        (SELECT count(*) FROM msemr_observationcomponent c WHERE c.msemr_observation_id = o.id) AS components,
-       ${performerFields('o.kvt_performer_id')}
+       ${holdsDataSql('o')} AS holdsData, ${performerFields('o.kvt_performer_id')}
      FROM msemr_observation o LEFT JOIN contact performer ON performer.id ${inAnyCaseSql('o.kvt_performer_id')}
      WHERE o.kvt_target_id = ? AND ${isActiveRecordSql('o')} AND ${sqlLowerIn('o.msemr_code_id', codes)}
        ${activityReportScope ? reportScope : ''}`,
     [targetId],
   );
   const receipts = userId ? await readDeviceReceipts(userId) : new Map<string, DeviceReceipt>();
-  return rows.map((row) => ({ ...observationItem(row), ...commentMarks(row, userId, receipts) }));
+  return rows
+    .filter((row) => !isEmptied(row))
+    .map((row) => ({ ...observationItem(row), ...commentMarks(row, userId, receipts) }));
 }
+
+/** A comment without data was taken out again: the row stays, so that other devices learn of it. */
+const isEmptied = ({ codeId, holdsData, valueText }: ObservationRow): boolean =>
+  dataPointTypeOf(codeId) !== undefined &&
+  !holdsData &&
+  valueText !== null &&
+  observationNoteText(valueText).trim() === '';
 
 function observationItem(row: ObservationRow): HistoryItem {
   const { codeId, valueText, components, denominator } = row;

@@ -12,6 +12,7 @@ import { insertPaperDataObservation } from '../../queries/observations/insertPap
 import * as observations from '../../queries/observations/observations';
 import { rememberListedAssignments } from '../../queries/sessions/listedAssignments';
 import { savePromptingWorkflow } from '../../queries/targets/promptingWorkflow';
+import { loadTargetHistoryItems } from '../../queries/targets/targetHistory';
 import { loadCategorizedInsights } from '../../services/notes/insights/loadCategorizedInsights';
 import { loadDataPoint } from '../../services/observations/manualEntries/loadDataPoint';
 import { loadRecordableTarget } from '../../services/observations/manualEntries/loadRecordableTarget';
@@ -496,8 +497,10 @@ describe('the comment on a target', () => {
       expect(await store().saveTargetCommentEdit(' ')).toBe(true);
       expect((await session.summary('mia-trials'))?.kvtemr_valuetext).toMatch(/^\[seen-by:[^\n]+\]$/);
     }
-    await open('mia-trials');
+    const id = await open('mia-trials');
     expect(store().savedNoteText).toBe('');
+    const history = await loadTargetHistoryItems(id);
+    expect(history.some(({ sessionId }) => sessionId === session.sessionId())).toBe(false);
   });
 
   it('is not flagged when that can not be stored', async () => {
