@@ -3,12 +3,21 @@ import { fireEvent, screen, waitFor } from '@testing-library/react';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { press, setUpClinicalScreens } from '../../../../tests/support/screens/clinicalScreens';
 import { renderRoute } from '../../../../tests/support/screens/renderRoute';
+import { DIR_BUSINESS_UNIT_ID } from '../../../config/clinicalIds';
 import { databaseService } from '../../../database/databaseService';
 import { CarePlanItemSelectionScreen } from './CarePlanItemSelectionScreen';
 
 const { clinical } = setUpClinicalScreens();
 
-beforeEach(() => {
+beforeEach(async () => {
+  // Until then the learner's goals are those of the present programme.
+  await clinical.put('kvtemr_authorization', {
+    id: 'another programme next year',
+    kvtemr_episodeofcare_id: clinical.id('mia-episode'),
+    kvtemr_periodstartdate: '2098-01-01 05:00:00',
+    kvtemr_periodenddate: '2098-12-31 05:00:00',
+    owningbusinessunit_id: DIR_BUSINESS_UNIT_ID,
+  });
   const params = { carePlanId: clinical.id('mia'), canEditCarePlan: true };
   renderRoute('CarePlanItemSelection', params, CarePlanItemSelectionScreen);
 });

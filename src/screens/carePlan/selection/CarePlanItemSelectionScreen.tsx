@@ -19,10 +19,14 @@ import { useOpenSelection } from './useOpenSelection';
 const SEARCH_LABEL = 'Search goals and sub-domains';
 
 export function CarePlanItemSelectionScreen() {
-  const { carePlanId } = useRoute<RouteProp<StudentsParams, 'CarePlanItemSelection'>>().params;
+  const { carePlanId, episodeOfCareId } =
+    useRoute<RouteProp<StudentsParams, 'CarePlanItemSelection'>>().params;
   const navigation = useNavigation();
   const palette = usePalette();
-  const { level, bankUrls, isLoading, isDrilling, readAgain, drill, goUp } = useBrowseLevels(carePlanId);
+  const { level, bankUrls, isLoading, isDrilling, readAgain, drill, goUp } = useBrowseLevels(
+    carePlanId,
+    episodeOfCareId,
+  );
   const search = useCarePlanSearch(bankUrls);
   const title = level?.title ?? ROOT_TITLE;
   const clearSearch = () => search.setText('');

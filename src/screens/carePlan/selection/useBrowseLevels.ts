@@ -4,6 +4,7 @@ import { Alert } from 'react-native';
 import { useReloadableQuery } from '../../../components/hooks/useReloadableQuery';
 import { CODE_SYSTEM_URLS } from '../../../config/codeSystems';
 import { logger } from '../../../ground/logger/logger';
+import { todayDateRange } from '../../../queries/clinicalSql';
 import { listCodeSystemConcepts, listSubDomains } from '../../../queries/codeSystems';
 import { resolveGoalBankUrls } from '../../../queries/learners/authorizations';
 import { useNewestRun } from '../useNewestRun';
@@ -34,21 +35,21 @@ export const ROOT_TITLE = 'Add Target or Behavior';
 
 const log = logger.child('CarePlanItemSelection');
 
-export function useBrowseLevels(learnerId: string) {
+export function useBrowseLevels(learnerId: string, episodeOfCareId: string | undefined) {
   const [levels, setLevels] = useState<readonly BrowseLevel[]>([]);
-  /** The goal bank that applies to the learner. */
+  /** The goal bank that applies to the learner today: the care plan shows nothing of any other. */
   const [bankUrls, setBankUrls] = useState<GoalBankUrls | null>(null);
   const [isDrilling, setIsDrilling] = useState(false);
   const startRun = useNewestRun();
 
   const loadRoot = useCallback(async () => {
     const isNewest = startRun();
-    const urls = await resolveGoalBankUrls({ learnerId });
+    const urls = await resolveGoalBankUrls({ learnerId, episodeOfCareId, dateRange: todayDateRange() });
     const sections = await readRootSections(urls.domainUrl);
     if (!isNewest()) return;
     setBankUrls(urls);
     setLevels([{ title: ROOT_TITLE, sections }]);
-  }, [learnerId, startRun]);
+  }, [learnerId, episodeOfCareId, startRun]);
   const { isLoading, readAgain } = useReloadableQuery(loadRoot, { name: 'CarePlanItemSelection' });
 
   /** Opens a domain below the level on screen, or below the root. */
