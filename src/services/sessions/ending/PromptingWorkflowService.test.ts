@@ -81,6 +81,9 @@ it('fades when the newest sessions since the last change all reach the score', a
   await practise('weak', 3, 7);
   expect(await check()).toBeNull();
   await practise('excluded', 5, 1, 'entered-in-error');
+  await practise('called off', 7, 10);
+  await clinical.rows("UPDATE kvt_encounterassignment SET statuscode = 'Canceled' WHERE id = 'called off'");
+  expect(await check()).toBeNull();
   await practise('better', 6, 10);
   expect(await check({ canAutoFade: false })).toBeNull();
   expect(await check({ minTrials: 11 })).toBeNull();

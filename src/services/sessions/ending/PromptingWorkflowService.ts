@@ -1,6 +1,7 @@
 // Fades the prompts of a target once its learner does well enough: when the newest sessions since the last change all
 // reach the score, the next prompt level comes into force.
 import { INDEPENDENT_PROMPT_LEVEL_ID, OBSERVATION_CODE_IDS } from '../../../config/clinicalIds';
+import { encounterNotCancelledSql } from '../../../config/sessionCodes';
 import { databaseService } from '../../../database/databaseService';
 import { logger } from '../../../ground/logger/logger';
 import { notExcludedSql } from '../../../queries/observations/exclusionStatus';
@@ -98,7 +99,7 @@ async function readScoresSince(
      JOIN kvt_encounterassignment ea ON ea.id = o.kvt_encounterservice_id
      JOIN msemr_observationcomponent c ON c.msemr_observation_id = o.id
      WHERE o.kvt_target_id = ? AND lower(o.msemr_code_id) = '${OBSERVATION_CODE_IDS.Prompt}'
-       AND ${notExcludedSql('o')} AND ${startedOn} >= ?
+       AND ${notExcludedSql('o')} AND ${encounterNotCancelledSql('ea')} AND ${startedOn} >= ?
      GROUP BY ea.id HAVING count(*) >= ?
      ORDER BY ${startedOn} DESC, ea.id DESC LIMIT ?`,
     [targetId, changedInMinute, minTrials, limit],
