@@ -29,8 +29,6 @@ export interface UnavailableQueue {
   readonly retryAfterMs: number;
 }
 
-type CodeOf = (refused: RefusedSignature) => string | null | Promise<string | null>;
-
 const supervisorLog = logger.child('SupervisorSignatureQueue');
 const caregiverLog = logger.child('CaregiverSignatureQueue');
 
@@ -50,7 +48,7 @@ export async function readSupervisorQueue(): Promise<SignatureQueue | null> {
     );
     const isOwn = ({ name, actorId }: RefusedSignature) =>
       name === SUPERVISING_BCBA_LIVE_SIGNATURE && actorId?.toLowerCase() === userId.toLowerCase();
-    return await describe(open, isOwn, ({ code }) => code);
+    return await describe(open, isOwn);
   } catch (error) {
     supervisorLog.note('Supervisor signature queue load failed:', error);
     return null;
@@ -67,10 +65,7 @@ export async function readCaregiverQueue(): Promise<SignatureQueue | Unavailable
     ]);
     const open = requests.filter((request) => !isSignedLocally(signedHere, request));
     const isCaregivers = ({ name }: RefusedSignature) => name === CAREGIVER_LIVE_SIGNATURE;
-    // Signed again since: that refusal needs nobody's attention any more.
-    return await describe(open, isCaregivers, async (refused) =>
-      (await hasLaterActiveSignature(refused)) ? null : refused.code,
-    );
+    return await describe(open, isCaregivers);
   } catch (error) {
     if (error instanceof CaregiverQueueUnavailableError) return { retryAfterMs: error.retryAfterMs };
     caregiverLog.note('Caregiver signature queue load failed:', error);
@@ -81,7 +76,6 @@ export async function readCaregiverQueue(): Promise<SignatureQueue | Unavailable
 async function describe(
   requests: readonly SignatureRequest[],
   isOfQueue: (refused: RefusedSignature) => boolean,
-  codeOf: CodeOf,
 ): Promise<SignatureQueue> {
   if (requests.length === 0) return [];
   const ids = [...new Set(requests.map(({ encounterServiceId }) => encounterServiceId.toLowerCase()))];
@@ -90,7 +84,9 @@ async function describe(
   for (const refused of refusals.filter(isOfQueue)) {
     const sessionId = refused.encounterAssignmentId.toLowerCase();
     // The newest refusal of a session comes first, and counts.
-    if (ids.includes(sessionId) && !codes.has(sessionId)) codes.set(sessionId, await codeOf(refused));
+    if (!ids.includes(sessionId) || codes.has(sessionId)) continue;
+    // Signed again since, it needs nobody's attention any more.
+    codes.set(sessionId, (await hasLaterActiveSignature(refused)) ? null : refused.code);
   }
   return requests.map((request) => ({
     ...request,

@@ -137,6 +137,17 @@ describe('notes to co-sign', () => {
     );
     await store().load();
     expect(store().supervisorSignatures?.[0]).toMatchObject({ refusalCode: 'note_not_submitted' });
+
+    await recordSupervisorCosignature({
+      ...drawing,
+      encounterAssignmentId: session,
+      noteVersion: 'v2',
+      savedAtIso: '2999-01-01T00:00:00Z',
+      supervisorId: clinical.id('supervisor'),
+    });
+    fetchSupervisor.mockImplementation(async () => [{ ...request('session-submitted'), noteVersion: 'v3' }]);
+    await store().load();
+    expect(store().supervisorSignatures).toMatchObject([{ noteVersion: 'v3', refusalCode: null }]);
   });
 
   it('keep their list object while nothing changes, and their rows when the server fails', async () => {
