@@ -1,5 +1,5 @@
 // Derives the status of one session anew, as its screen opens: from its row, from the server's verdict where that may have
-// changed, and from its data. A session that is ready but was never validated is sent to validation. What the user does
+// changed, and from its data. A session that holds all it needs is sent to validation unless it was. What the user does
 // meanwhile wins over what was read.
 import { databaseService } from '../../database/databaseService';
 import { logger } from '../../ground/logger/logger';
@@ -186,7 +186,8 @@ class StatusRefresh implements RunningLoad {
   private async sendToValidation(row: StoredStatus): Promise<void> {
     const session = this.shown();
     if (session?.status !== 'pending-validation' || this.runsHere() || this.isOutdated()) return;
-    if (await requestValidation(session, row)) this.patch({ validationStatus: 'Pending' });
+    if (!(await requestValidation(session, row))) return;
+    this.patch({ assignmentStatus: 'ReadytoSubmit', validationStatus: 'Pending' });
   }
 
   // --- What is shown ------------------------------------------------------------------------------

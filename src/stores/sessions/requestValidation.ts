@@ -1,8 +1,8 @@
-// Sends a session that is ready back to validation: one without a verdict, and, once in a run, one whose validation failed
-// with an error.
+// Sends a session that holds all it needs to validation: one that was never ready, as when its note was written on another
+// device than the one that ended it, one without a verdict, and, once in a run, one whose validation failed with an error.
 import { guardCurrentConnectionGeneration } from '../../database/base/connectionGeneration';
 import { logger } from '../../ground/logger/logger';
-import { changeSessionRow } from '../../queries/sessions/sessions';
+import { changeSessionRow, type SessionFields } from '../../queries/sessions/sessions';
 import { readStoredStatus, type StoredStatus } from '../../services/sessions/status/readStoredStatus';
 import {
   clearValidationRearmed,
@@ -17,12 +17,15 @@ import type { Session } from './SessionsState';
 
 const log = logger.child('SessionsStore');
 
-/** Gives whether the session now waits for a new verdict. Never rejects. */
+/** Gives whether the session, whose data are complete, now waits for a new verdict. Never rejects. */
 export async function requestValidation(
   { id, practitionerId }: Session,
   row: StoredStatus,
 ): Promise<boolean> {
   const isOwner = idsEqual(practitionerId, useAuthStore.getState().userId);
+  if (isOwner && row.assignmentStatus === 'Incomplete') {
+    return writePending(id, row, 'ready DB write failed:', { statuscode: 'ReadytoSubmit' });
+  }
   if (!row.validationStatus) {
     if (row.assignmentStatus !== 'ReadytoSubmit' || !isOwner) return false;
     return writePending(id, row, 'validation kick DB write failed:');
@@ -36,7 +39,12 @@ export async function requestValidation(
   return isWritten;
 }
 
-async function writePending(id: string, row: StoredStatus, failureText: string): Promise<boolean> {
+async function writePending(
+  id: string,
+  row: StoredStatus,
+  failureText: string,
+  fields: SessionFields = {},
+): Promise<boolean> {
   const beforeWrite = guardCurrentConnectionGeneration();
   try {
     const now = await readStoredStatus(id);
@@ -44,7 +52,7 @@ async function writePending(id: string, row: StoredStatus, failureText: string):
     const isSame =
       now?.assignmentStatus === row.assignmentStatus && now?.validationStatus === row.validationStatus;
     if (!isSame) return false;
-    await changeSessionRow(id, { kvt_validationstatus: 'Pending' }, beforeWrite);
+    await changeSessionRow(id, { ...fields, kvt_validationstatus: 'Pending' }, beforeWrite);
     if (syncService.getIsOnline()) onlineValidationStatusService.enqueue(id);
     return true;
   } catch (error) {

@@ -595,13 +595,8 @@ describe('a session that is ready', () => {
     expect(shown()?.assignmentStatus).toBe('Scheduled');
   });
 
-  it('is sent back to validation once after an error', async () => {
-    await change({ statuscode: 'ReadytoSubmit', kvt_validationstatus: 'Error' });
-    await store().loadSessions();
-    await store().refreshSessionStatus(sessionId());
-    expect((await stored())?.validationStatus).toBe('Error');
-
-    // Complete, so that only the verdict is missing
+  /** So that only the verdict is missing. */
+  const completeData = () =>
     vi.spyOn(sessionDataState, 'getObservationDataForEncounters').mockImplementation(
       async (ids) =>
         new Map(
@@ -617,6 +612,26 @@ describe('a session that is ready', () => {
           ]),
         ),
     );
+
+  it.each(['Pending', 'Error', null])(
+    'though it ended before its note came from another device gets its verdict (%s until then)',
+    async (verdict) => {
+      await change({ statuscode: 'Incomplete', kvt_validationstatus: verdict });
+      await store().loadSessions();
+      completeData();
+      await store().refreshSessionStatus(sessionId());
+      expect(await stored()).toMatchObject({ statuscode: 'ReadytoSubmit', validationStatus: 'Pending' });
+      expect(shown()).toMatchObject({ status: 'pending-validation', assignmentStatus: 'ReadytoSubmit' });
+    },
+  );
+
+  it('is sent back to validation once after an error', async () => {
+    await change({ statuscode: 'ReadytoSubmit', kvt_validationstatus: 'Error' });
+    await store().loadSessions();
+    await store().refreshSessionStatus(sessionId());
+    expect((await stored())?.validationStatus).toBe('Error');
+
+    completeData();
     await store().refreshSessionStatus(sessionId());
     expect((await stored())?.validationStatus).toBe('Pending');
     expect(shown()).toMatchObject({ status: 'pending-validation', validationStatus: 'Pending' });
