@@ -5,7 +5,6 @@ import {
   RAW_LIFECYCLE_STATUS,
   TARGET_DATA_POINT_CODE_IDS,
 } from '../../config/clinicalIds';
-import { CODE_SYSTEM_URLS } from '../../config/codeSystems';
 import { GOALTARGET_MEASURE_DURATION_TYPE, GOALTARGET_MEASURE_RATE_PERIOD } from '../../config/measures';
 import { LIFECYCLE_STATUS_OPTIONS, SERVICE_TYPE_CODES, SESSION_STATUS_CODES } from '../../config/optionSets';
 import { encounterNotCancelledSql } from '../../config/sessionCodes';
@@ -21,10 +20,12 @@ import {
   carePlanScopeParams,
   carePlanScopeSql,
   codeSystemUrlSql,
+  formOfMeasureConceptSql,
   hasObservationStatusSql,
   holdsDataSql,
   isCollectablePhaseSql,
   PLAN_TARGETS_FROM_SQL,
+  targetDetailByConceptSql,
   targetDetailSql,
 } from '../clinicalSql';
 import { resolveSubDomainUrl } from '../learners/authorizations';
@@ -199,12 +200,10 @@ async function planTargetsSql(scope: ActivityReportScope): Promise<{ sql: string
   const conceptName = (alias: string) =>
     `COALESCE(MAX(COALESCE(NULLIF(${alias}.kvtemr_display, ''), ${alias}.kvtemr_name)), '')`;
   // A target has many settings, each with a measure of its own: only a form of measure tells how it is scored.
-  const formOfMeasure = `COALESCE((SELECT MAX(measure.msemr_code) FROM kvtemr_goaltarget detail
-    JOIN msemr_codeableconcept measure ON measure.id = detail.kvtemr_measure_id
-    JOIN kvtemr_codesystemconcept form ON form.kvt_codeableconcept_id = measure.id
-    JOIN kvtemr_codesystem forms ON forms.id = form.kvtemr_codesystem_id
-    WHERE detail.kvtemr_goalid_id = g.id AND ${codeSystemUrlSql('forms', CODE_SYSTEM_URLS.ABA_FORMS_OF_MEASURE)}
-  ), '')`;
+  const formOfMeasure = `COALESCE(${targetDetailByConceptSql(
+    'measure.msemr_code',
+    formOfMeasureConceptSql('measure'),
+  )}, '')`;
   return {
     sql: `SELECT cp.id AS goalId, COALESCE(cp.msemr_title, '') AS goalName, g.id AS targetId,
         COALESCE(g.msemr_name, '') AS targetName, ${conceptName('category')} AS subDomainName,

@@ -20,6 +20,7 @@ import { combineGuidsStrict } from '../../ground/ids/ids';
 import { readPhaseInForce } from '../../services/targets/phases/lifecycleActivities';
 import { loadCarePlanTree } from '../carePlan/carePlanTree';
 import { isBehaviorTargetConfigured } from '../carePlan/isBehaviorTargetConfigured';
+import { fetchActivityReportGoals } from '../observations/activityReport';
 import { getRecordById } from '../records';
 import { loadBehaviorTargetsForSession, loadSkillTargetsForSession } from '../sessions/sessionTargets';
 import { loadTargetStatus } from './loadTargetStatus';
@@ -79,7 +80,7 @@ describe('the form of measure of a target', () => {
     });
   });
 
-  it('is the same in the configuration and in a session when two devices chose one each', async () => {
+  it('is the same in the configuration, in a session and in the report when two devices chose one each', async () => {
     await clinical.rows('DELETE FROM kvtemr_goaltarget WHERE kvtemr_goalid_id = ?', targetId());
     for (const [id, form] of Object.entries({ second: 'SkillAcquisitionCount', first: 'DTT' })) {
       const owner = { kvtemr_goalid_id: targetId(), kvtemr_measure_id: clinical.id(form) };
@@ -89,6 +90,13 @@ describe('the form of measure of a target', () => {
     const offered = await loadSkillTargetsForSession({ ...learner, subDomainUri: null });
     const form = offered.find(({ goalId }) => goalId === targetId())?.fomCode;
     expect(form).toBe((await loadTargetConfig(targetId()))?.formOfMeasure);
+    const goals = await fetchActivityReportGoals({
+      learnerId: clinical.id('mia'),
+      startDate: null,
+      endDate: null,
+    });
+    const reported = goals.flatMap(({ targets }) => targets).find((other) => other.targetId === targetId());
+    expect(reported?.formOfMeasure).toBe(form);
   });
 });
 
