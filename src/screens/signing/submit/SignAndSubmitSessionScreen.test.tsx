@@ -171,6 +171,8 @@ it('lets the clinician look again at times that another device has changed, howe
   );
   expect(alerts.last()?.title).toBe('Session Updated');
   expect(screen.getByText('Duration: 1h 30m')).toBeTruthy();
+  // The document tells the times, too.
+  await waitFor(() => expect(exports.fetchSessionNoteExport).toHaveBeenCalledTimes(2));
   expect(loadSessions).toHaveBeenCalledOnce();
   await syncEnd(105);
   await press('Submit');

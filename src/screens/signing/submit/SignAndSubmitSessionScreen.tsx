@@ -51,8 +51,9 @@ function SignAndSubmit({ sessionId }: { readonly sessionId: string }) {
   const start = session?.startDate;
   const end = session?.endDate;
   const dateLabel = start ? formatDate(start, 'EEEE, MMM d') : null;
+  const times = start ? `${start} ${end}` : null;
 
-  const document = useSigningDocument(sessionId, isSigningOn);
+  const document = useSigningDocument(sessionId, isSigningOn, times);
   const asked = useSignatureRequirements(sessionId, session, isSigningOn, isConnected);
   const signatures = useSubmitSignatures({
     ...asked,
@@ -73,7 +74,7 @@ function SignAndSubmit({ sessionId }: { readonly sessionId: string }) {
     sessionId,
     isConnected,
     dateLabel,
-    times: start ? `${start} ${end}` : null,
+    times,
     signatures: isSigningOn ? signatures : null,
     onChanged: setChange,
     hasNoteChanged: document.hasChanged,

@@ -26,8 +26,12 @@ export interface SigningDocument {
 
 const IDLE = { status: 'idle' } as const;
 
-/** For one session as long as it lives. */
-export function useSigningDocument(sessionId: string, isEnabled: boolean): SigningDocument {
+/** For one session as long as it lives. `times`: as they are shown beside the document, which tells them too. */
+export function useSigningDocument(
+  sessionId: string,
+  isEnabled: boolean,
+  times: string | null,
+): SigningDocument {
   const isConnected = useConnectivity();
   const isSignInNeeded = useDeadSessionState() !== null;
   const canLoad = isEnabled && isConnected && !isSignInNeeded;
@@ -38,7 +42,7 @@ export function useSigningDocument(sessionId: string, isEnabled: boolean): Signi
   const [load, setLoad] = useState<DocumentLoad>(IDLE);
   const [loadedKey, setLoadedKey] = useState<string | null>(null);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a retry watches anew
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a retry watches anew, and so do new times, which may be queued
   useEffect(() => {
     setUpload((latest) => (latest === 'syncing' || latest === 'synced' ? latest : 'checking'));
     setLoad((latest) => (isFailedDocumentStatus(latest.status) ? IDLE : latest));
@@ -52,9 +56,9 @@ export function useSigningDocument(sessionId: string, isEnabled: boolean): Signi
         setUpload(outcome === 'failed' || outcome === 'stuck' ? outcome : 'synced');
       },
     });
-  }, [sessionId, canLoad, retries]);
+  }, [sessionId, canLoad, retries, times]);
 
-  const key = `${deliveries}/${reloads}`;
+  const key = `${deliveries}/${reloads}/${times}`;
   const isDue = canLoad && upload === 'synced' && loadedKey !== key;
   useEffect(() => {
     if (!isDue) return undefined;
