@@ -128,12 +128,18 @@ describe('the insights of a session', () => {
 
 test('tell the behaviours after the targets', async () => {
   const ready = clinical.id('session-ready');
+  // Another device has counted, too: until the end of the session the sum tells what one of them knew.
+  await clinical.rows(
+    'UPDATE msemr_observation SET msemr_valuetypequantityvalue = 3 WHERE kvt_target_id = ? AND kvt_encounterservice_id = ?',
+    clinical.id('mia-throwing-frequency'),
+    ready,
+  );
   const { insights } = await loadCategorizedInsights(ready, [
     target({ id: clinical.id('mia-throwing-frequency'), type: 'behavior', name: '', formOfMeasure: 'count' }),
     target({ id: clinical.id('mia-steps'), formOfMeasure: 'taskAnalysis', minTrials: 1 }),
   ]);
   expect(insights).toMatchObject([
     { category: 'improving', scoreString: '67%' },
-    { category: 'problemBehavior', name: 'Behavior', targetStatus: 'behavior' },
+    { category: 'problemBehavior', name: 'Behavior', scoreString: '7', targetStatus: 'behavior' },
   ]);
 });

@@ -166,8 +166,9 @@ function hasMeasuredValue(target: InsightTarget, { aggregate, components }: Coll
       return aggregate.denominatorSum !== 0;
     case 'duration':
       return components.total !== 0 || aggregate.quantitySum !== 0 || aggregate.integerSum !== 0;
-    case 'percent':
     case 'count':
+      return components.total !== 0 || aggregate.countSum !== 0;
+    case 'percent':
     case null:
       return aggregate.quantitySum !== 0;
   }

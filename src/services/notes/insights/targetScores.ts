@@ -85,7 +85,7 @@ export function behaviorScore(
       if (numeratorSum > 0) return formatRateScore(denominatorSum, numeratorSum, ratePeriod);
       return String(denominatorSum > 0 ? Math.round(denominatorSum) : total);
     case 'count':
-      return String(Math.round(quantitySum));
+      return String(components.total + Math.round(aggregate.countSum));
     case null:
       return String(total);
   }
