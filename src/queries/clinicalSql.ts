@@ -208,14 +208,14 @@ export const LATEST_ACHIEVEMENT_STATUS_COLUMN = 'gla_latest.kvt_achievementstatu
 // --- Configuration of a target ----------------------------------------------------------------
 
 /**
- * A value of the target's detail row of a measure. Of two rows for one setting, which two devices made at once, the one with
- * the smallest id counts: it is also the one that is written. A target has a dozen detail rows and a measure thousands:
+ * A value of the target's detail row of a measure. Of two rows for one setting, which two devices made at once, the
+ * first by sequence and id counts: it is also the one that is written. A target has a dozen detail rows and a measure thousands:
  * lower() keeps the index of the measures out of the choice, and reads ids in any letter case.
  */
 export const targetDetailSql = (value: string, measureId: string): string =>
   `(SELECT detail.${value} FROM kvtemr_goaltarget detail
     WHERE detail.kvtemr_goalid_id = g.id AND lower(detail.kvtemr_measure_id) = ${sqlQuote(measureId)}
-    ORDER BY detail.id LIMIT 1)`;
+    ORDER BY detail.kvt_sequence, detail.id LIMIT 1)`;
 
 /**
  * As `targetDetailSql`, the measure told by a test of its concept `measure`. Of the forms of measure that two devices chose

@@ -66,7 +66,7 @@ export const TA_TRIAL_STATE_COLUMNS_SQL = `${IS_DEFINED_STEP} AS currentStep,
    FROM kvtemr_goaltarget chain
    WHERE chain.kvtemr_goalid_id = obs.kvt_target_id
      AND lower(chain.kvtemr_measure_id) = ${sqlQuote(GOALTARGET_MEASURE_TA_CHAINING)}
-   ORDER BY chain.id LIMIT 1) AS chainTaught,
+   ORDER BY chain.kvt_sequence, chain.id LIMIT 1) AS chainTaught,
   obs.kvt_category_id AS category`;
 
 export function isTaskAnalysisTrialComplete(

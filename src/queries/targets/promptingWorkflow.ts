@@ -82,7 +82,8 @@ export async function loadPromptingWorkflow(
   const rows = await db.executeSql<DetailRow>(
     `SELECT lower(kvtemr_measure_id) AS measureId, lower(kvtemr_detailcode_id) AS codeId,
        kvtemr_detailinteger AS integer, kvtemr_detailboolean AS yesNo
-     FROM kvtemr_goaltarget WHERE kvtemr_goalid_id = ? AND ${sqlLowerIn('kvtemr_measure_id', MEASURES)} ORDER BY id`,
+     FROM kvtemr_goaltarget WHERE kvtemr_goalid_id = ? AND ${sqlLowerIn('kvtemr_measure_id', MEASURES)}
+     ORDER BY kvt_sequence, id`,
     [targetId],
   );
   const detail = (measureId: string) => rows.find((row) => row.measureId === measureId);

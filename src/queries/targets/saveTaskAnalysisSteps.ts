@@ -148,7 +148,7 @@ async function writeChaining(
   if (Object.keys(changes).length === 0) return;
   const [stored] = await tx.executeSql<{ id: string; chaining: number | null; taught: number | null }>(
     `SELECT id, kvtemr_detailinteger AS chaining, kvtemr_detailquantity AS taught FROM kvtemr_goaltarget
-     WHERE kvtemr_goalid_id = ? AND lower(kvtemr_measure_id) = ? ORDER BY id LIMIT 1`,
+     WHERE kvtemr_goalid_id = ? AND lower(kvtemr_measure_id) = ? ORDER BY kvt_sequence, id LIMIT 1`,
     [targetId, GOALTARGET_MEASURE_TA_CHAINING],
   );
   const before = { chaining: stored?.chaining ?? 0, stepsTaught: stored?.taught ?? null };

@@ -126,9 +126,7 @@ async function loadConfig(source: ConfigSource, id: string): Promise<LibraryTarg
   const [owner] = rows;
   if (!owner) return null;
 
-  // Of several rows for one setting the one that is written, see `targetDetailSql`.
-  const byId = rows.toSorted((a, b) => ((a.detailId ?? '') < (b.detailId ?? '') ? -1 : 1));
-  const byMeasure = (measureId: string) => byId.find((row) => idsEqual(row.measureId, measureId));
+  const byMeasure = (measureId: string) => rows.find((row) => idsEqual(row.measureId, measureId));
   const byCode = (code: string) =>
     rows.filter((row) => row.measureCode?.toLowerCase() === code.toLowerCase());
   const form = rows.find((row) => row.isFormOfMeasure === 1);

@@ -134,10 +134,10 @@ export async function loadTaskAnalysisSettings(
        kvtemr_detailquantity AS quantity
      FROM kvtemr_goaltarget WHERE kvtemr_goalid_id ${IN_ID_LIST}
        AND ${sqlLowerIn('kvtemr_measure_id', [GOALTARGET_MEASURE_TA_CHAINING, GOALTARGET_MEASURE_TA_BASELINE_PROBE])}
-     ORDER BY id DESC`,
+     ORDER BY kvt_sequence DESC, id DESC`,
     [idList(targetIds)],
   );
-  // Of several rows for one setting the smallest id comes last and stays.
+  // Of several rows for one setting the first by sequence and id comes last and stays.
   for (const { targetId, measureId, integer, quantity } of rows) {
     const entry = settings.get(targetId);
     if (!entry) continue;
@@ -157,13 +157,13 @@ async function findDetailRows(
   // Ids come in lower or in upper case; naming both keeps the index of the parents in use.
   const rows = exactCase
     ? await db.executeSql<{ id: string }>(
-        `SELECT id FROM ${table} WHERE ${parentColumn} = ? AND ${measureColumn} = ? ORDER BY id`,
+        `SELECT id FROM ${table} WHERE ${parentColumn} = ? AND ${measureColumn} = ? ORDER BY kvt_sequence, id`,
         [parentId, measureId],
       )
     : await db.executeSql<{ id: string }>(
         `SELECT id FROM ${table}
          WHERE ${parentColumn} IN (?, lower(?), upper(?)) AND lower(${measureColumn}) = lower(?)
-         ORDER BY ${parentColumn} = ? DESC, id`,
+         ORDER BY ${parentColumn} = ? DESC, kvt_sequence, id`,
         [parentId, parentId, parentId, measureId, parentId],
       );
   return rows.map(({ id }) => id);

@@ -187,6 +187,24 @@ describe('a setting for which two devices made a row each', () => {
     expect(await loadTargetConfig(target())).toMatchObject({ durationTypeCode: null });
   });
 
+  it('is the one that comes first, also where the office has numbered its own', async () => {
+    const measure = { kvtemr_goalid_id: target(), kvtemr_measure_id: clinical.id('Consecutive-Sessions') };
+    await clinical.rows(
+      'DELETE FROM kvtemr_goaltarget WHERE kvtemr_goalid_id = ? AND kvtemr_measure_id = ?',
+      target(),
+      measure.kvtemr_measure_id,
+    );
+    await clinical.put('kvtemr_goaltarget', {
+      id: 'a',
+      kvt_sequence: 2,
+      kvtemr_detailinteger: 3,
+      ...measure,
+    });
+    await clinical.put('kvtemr_goaltarget', { id: 'b', kvtemr_detailinteger: 3, ...measure });
+    await saveTargetSettings(owner(), { consecutiveSessions: 5 }, '2026-03-01');
+    expect(await loadTargetConfig(target())).toMatchObject({ consecutiveSessions: 5 });
+  });
+
   it('is taken out with both', async () => {
     await putTwice(INTERVENTION_MEASURE_CONCEPT_ID, { kvtemr_detailtext: clinical.id('Modeling') });
     await saveTargetSettings(owner(), { interventionTechniqueIds: [] }, '2026-03-01');

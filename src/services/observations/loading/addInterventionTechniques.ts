@@ -14,7 +14,7 @@ export async function addInterventionTechniques(targets: TargetListItem[]): Prom
     const details = await databaseService.executeSql<{ targetId: string; text: string | null }>(
       `SELECT kvtemr_goalid_id AS targetId, kvtemr_detailtext AS text FROM kvtemr_goaltarget
        WHERE kvtemr_goalid_id ${IN_ID_LIST} AND lower(kvtemr_measure_id) = ?
-       ORDER BY id DESC`,
+       ORDER BY kvt_sequence DESC, id DESC`,
       [idList(targets.map(({ id }) => id)), INTERVENTION_MEASURE_CONCEPT_ID],
     );
     const techniqueIds = new Map(details.map(({ targetId, text }) => [targetId, splitIds(text)]));

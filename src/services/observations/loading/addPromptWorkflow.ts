@@ -95,7 +95,7 @@ async function readPromptWorkflow(targetIds: readonly string[]): Promise<PromptW
          GOALTARGET_MEASURE_PROMPT_STRATEGY,
          GOALTARGET_MEASURE_PROMPT_DELAY,
        ])}
-       ORDER BY detail.id`,
+       ORDER BY detail.kvt_sequence, detail.id`,
       [ids],
     ),
     databaseService.executeSql<ActiveLevel & { targetId: string }>(

@@ -29,7 +29,7 @@ async function fadesAcrossSessions(targetId: string): Promise<boolean> {
     `SELECT kvtemr_detailcode_id AS codeId FROM kvtemr_goaltarget
      WHERE kvtemr_goalid_id ${IN_ID_LIST}
        AND lower(kvtemr_measure_id) = ${sqlQuote(GOALTARGET_MEASURE_PROMPT_FADING)}
-     ORDER BY id LIMIT 1`,
+     ORDER BY kvt_sequence, id LIMIT 1`,
     [idInAnyCase(targetId)],
   );
   return idsEqual(fading?.codeId, PROMPT_FADING_ACROSS_SESSIONS_ID);

@@ -41,7 +41,7 @@ export async function loadChainingRowId(targetId: string): Promise<string | null
   const [row] = await databaseService.executeSql<{ id: string }>(
     `SELECT id FROM kvtemr_goaltarget WHERE kvtemr_goalid_id ${IN_ID_LIST}
        AND lower(kvtemr_measure_id) = ${sqlQuote(GOALTARGET_MEASURE_TA_CHAINING)}
-     ORDER BY kvtemr_goalid_id = ? DESC, id LIMIT 1`,
+     ORDER BY kvtemr_goalid_id = ? DESC, kvt_sequence, id LIMIT 1`,
     [idInAnyCase(targetId), targetId],
   );
   return row?.id ?? null;
