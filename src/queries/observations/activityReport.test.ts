@@ -96,6 +96,7 @@ describe('the targets of a report', () => {
     await observe('trials 1', 'mia-trials', ratio(7, 10));
     await observe('trials 2', 'mia-trials', ratio(9, 10));
     await observe('unfinished', 'mia-trials', { ...ratio(0, 10), msemr_status: 'preliminary' });
+    await observe('deactivated', 'mia-trials', { ...ratio(0, 10), statecode: 'Inactive' });
     await observe('nobody', 'mia-trials', { ...ratio(0, 10), kvt_performer_id: 'unknown' });
     await observe('condition', 'mia-trials', { msemr_code_id: CONDITION_CHANGE_CODE_ID });
     await observe('rate', 'mia-rate', {

@@ -23,6 +23,7 @@ import {
   formOfMeasureConceptSql,
   hasObservationStatusSql,
   holdsDataSql,
+  isActiveRecordSql,
   isCollectablePhaseSql,
   PLAN_TARGETS_FROM_SQL,
   targetDetailByConceptSql,
@@ -261,7 +262,8 @@ function observationsFrom(providerId: string | null | undefined): string {
   const moment = recordedAtUtcSql('o');
   return `FROM (SELECT DISTINCT targetId, formOfMeasure FROM plan) plan
     CROSS JOIN msemr_observation o ON o.kvt_target_id = plan.targetId
-    WHERE ${moment} >= ? AND ${moment} < ? ${providerId ? 'AND lower(o.kvt_performer_id) = lower(?)' : ''}`;
+    WHERE ${isActiveRecordSql('o')} AND ${moment} >= ? AND ${moment} < ?
+      ${providerId ? 'AND lower(o.kvt_performer_id) = lower(?)' : ''}`;
 }
 
 function observedDataSql(providerId: string | null | undefined): string {
