@@ -168,6 +168,7 @@ describe('today’s session', () => {
     session({ id: 'nine-thirty', startDate: at(9, 30), endDate: at(10, 30) }),
     session({ id: 'noon', startDate: at(12), endDate: at(13) }),
     session({ id: 'canceled', status: 'canceled' }),
+    session({ id: 'withdrawn', status: 'inactive' }),
   ];
 
   it('is the running one, even of yesterday', () => {

@@ -2,6 +2,7 @@
 import { isSameDay, parseISO } from 'date-fns';
 import type { Session } from '../../../services/sessions/list/Session';
 import { resolveDisplayStatus } from '../../../services/sessions/status/sessionStatusRules';
+import type { SessionStatus } from '../../../shared/sessions/sessionStatusTypes';
 
 export interface TodaySession {
   readonly session: Session | null;
@@ -10,11 +11,14 @@ export interface TodaySession {
   readonly restCount: number;
 }
 
+/** Nobody goes to these. */
+const NOT_HELD: readonly SessionStatus[] = ['canceled', 'draft', 'inactive'];
+
 export function pickTodaySession(sessions: readonly Session[], now: Date): TodaySession {
-  const todays = sessions.filter((session) => {
-    const status = resolveDisplayStatus(session);
-    return isSameDay(parseISO(session.startDate), now) && status !== 'canceled' && status !== 'draft';
-  });
+  const todays = sessions.filter(
+    (session) =>
+      isSameDay(parseISO(session.startDate), now) && !NOT_HELD.includes(resolveDisplayStatus(session)),
+  );
   const running = sessions.find((session) => resolveDisplayStatus(session) === 'in-progress');
   const session = running ?? findNext(todays, now.toISOString());
   const restCount = todays.length - (session && todays.includes(session) ? 1 : 0);
