@@ -2,6 +2,8 @@ import '../../../../tests/support/installedBrowserGlobals';
 import { expect, it } from 'vitest';
 import { noteField as field, noteSection } from '../../../../tests/support/screens/noteTemplates';
 import { SESSION_DATA_ITEMS } from '../../../config/sessionCodes';
+import { checklistItemNarrative } from '../../../services/notes/narrative/checklistItemNarrative';
+import type { NoteChecklistItem } from '../../../services/notes/narrative/noteFormTypes';
 import type {
   ConfiguredField,
   ConfiguredNoteTemplate,
@@ -118,8 +120,7 @@ it('gives a form back from its draft', () => {
         id: 'one',
         label: 'One',
         checked: true,
-        textValue: 'x',
-        children: [{ id: 'two', label: 'Two', checked: true }],
+        children: [{ id: 'two', label: 'Two', checked: true, textValue: 'x' }],
         autoPopulatedChildren: [{ id: 'auto', label: 'Auto', checked: true }],
       },
     ],
@@ -157,10 +158,28 @@ it('gives a form back from its draft', () => {
     {
       label: 'One, worded anew',
       checked: true,
-      textValue: 'x',
-      children: [{ checked: true }],
+      children: [{ checked: true, textValue: 'x' }],
       autoPopulatedChildren: [{ checked: true }, { checked: false }],
     },
+  ]);
+});
+
+it('lists what was typed under an item before the activity of the day was known', () => {
+  const item = { id: 'sup-8', label: 'Observed skills', checked: false, hasTextInput: true };
+  const draft = {
+    encounterAssignmentId: 's',
+    checklistState: [{ id: 'sup-8', checked: true, textValue: 'Matched colors ' }],
+  };
+  const restore = (items: readonly NoteChecklistItem[]) =>
+    restoreAnswers(draft, { narrativeText: '', participants: [], checklistItems: items }, false)
+      .checklistItems;
+  expect(restore([item])).toMatchObject([{ textValue: 'Matched colors ' }]);
+
+  const listed = restore([
+    { ...item, autoPopulatedChildren: [{ id: 'auto', label: 'Names animals', checked: true }] },
+  ]);
+  expect(listed.map((each) => checklistItemNarrative(each, 'supervision'))).toEqual([
+    'Observed skills:\n- Names animals\n- Matched colors',
   ]);
 });
 

@@ -150,6 +150,7 @@ function mergeChecklist(
       checked: kept.checked,
       ...(kept.textValue !== undefined && { textValue: kept.textValue }),
       ...(kept.userAddedChildren && { userAddedChildren: kept.userAddedChildren }),
+      ...(item.autoPopulatedChildren?.length && listTypedText(kept)),
       ...(item.children && { children: mergeChecklist(item.children, kept.children) }),
       ...(item.autoPopulatedChildren && {
         autoPopulatedChildren: item.autoPopulatedChildren.map((entry) => ({
@@ -159,4 +160,12 @@ function mergeChecklist(
       }),
     };
   });
+}
+
+/** An item shows no text beside a list. What was typed before the day's activity was known becomes an entry of it. */
+function listTypedText({ id, textValue, userAddedChildren = [] }: DraftChecklistItem) {
+  const label = textValue?.trim();
+  if (!label) return {};
+  const entry = { id: `${id}-typed`, label, checked: true };
+  return { textValue: '', userAddedChildren: [...userAddedChildren, entry] };
 }
