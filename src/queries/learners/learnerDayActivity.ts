@@ -24,7 +24,7 @@ export interface LearnerTarget {
   readonly planTitle: string;
   readonly isBehavior: number;
   readonly isNew: number;
-  /** Its phase or its condition changed. */
+  /** Its phase or its condition changed, the latter maybe on the day before: the target's history tells. */
   readonly isChanged: number;
 }
 
@@ -47,6 +47,13 @@ const IS_BEHAVIOR = `EXISTS (SELECT 1 FROM msemr_careplancategory cpc
 const isOnDaySql = (column: string) => isMomentOnDaySql(sqlUtcDateTimeExpr(column));
 const isMomentOnDaySql = (moment: string) => `(${moment} >= ? AND ${moment} < ?)`;
 
+/** One that was entered for a day further east has that day's midnight, which here is still the day before. */
+const hasConditionChangeAroundDaySql = (targetId: string) => {
+  const moment = sqlUtcDateTimeExpr('o.msemr_effectivetypedatetime');
+  return `EXISTS (SELECT 1 FROM msemr_observation o WHERE o.kvt_target_id = ${targetId}
+    AND lower(o.msemr_code_id) = '${CONDITION_CHANGE_CODE_ID}' AND ${moment} >= datetime(?, '-1 day') AND ${moment} < ?)`;
+};
+
 const CREATED_ON = `COALESCE((SELECT MIN(first.kvt_changedon) FROM kvt_goallifecycleactivity first
   WHERE first.kvt_goal_id = g.id), g.CreatedAt)`;
 
@@ -64,9 +71,7 @@ export function listTargetsChangedOnDay(
          ${IS_BEHAVIOR} AS isBehavior, COALESCE(${isOnDaySql(CREATED_ON)}, 0) AS isNew,
          EXISTS (SELECT 1 FROM kvt_goallifecycleactivity a
            WHERE a.kvt_goal_id = g.id AND ${isOnDaySql('a.kvt_changedon')})
-         OR EXISTS (SELECT 1 FROM msemr_observation o
-           WHERE o.kvt_target_id = g.id AND lower(o.msemr_code_id) = '${CONDITION_CHANGE_CODE_ID}'
-             AND ${isOnDaySql('o.msemr_effectivetypedatetime')}) AS isChanged
+         OR ${hasConditionChangeAroundDaySql('g.id')} AS isChanged
        ${TARGETS_FROM} WHERE cp.msemr_patientidentifier_id = ? AND ${isPlanIntentSql('cp')}
        GROUP BY g.id)
      WHERE isNew OR isChanged ORDER BY name COLLATE NOCASE, id`,

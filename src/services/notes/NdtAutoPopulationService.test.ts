@@ -1,7 +1,7 @@
 import { addHours, startOfDay } from 'date-fns';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { setUpClinicalDb } from '../../../tests/support/database/clinicalDb';
-import { OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
+import { CONDITION_CHANGE_CODE_ID, OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
 import type { SqlValue } from '../../database/base/types';
 import { toSqlUtcDateTime } from '../../shared/time/dates';
 import { NdtAutoPopulationService } from './NdtAutoPopulationService';
@@ -39,6 +39,26 @@ it('lists what was created and changed on the day of the session', async () => {
   const items = await load();
   expect(items.createdSkillTargets).toMatchObject([{ id: clinical.id('mia-prompted'), checked: false }]);
   expect(items.carePlanUpdates).toMatchObject([{ id: 'moved', label: expect.stringMatching(/: Active$/) }]);
+});
+
+it('lists a change of conditions on the day for which it was entered, also when that was further east', async () => {
+  vi.stubEnv('TZ', 'America/Los_Angeles');
+  await set('kvt_encounterassignment', 'kvt_periodstart', at(10), clinical.id('session-ready'));
+  const midnightInNewYork = { today: at(-3), tomorrow: at(21) };
+  for (const [day, time] of Object.entries(midnightInNewYork)) {
+    await clinical.put('msemr_observation', {
+      id: day,
+      kvt_target_id: clinical.id('mia-count'),
+      msemr_code_id: CONDITION_CHANGE_CODE_ID,
+      msemr_effectivetypedatetime: time,
+      kvtemr_valuetext: 'New school',
+      msemr_status: 'final',
+      statecode: 'Active',
+    });
+  }
+  const { carePlanUpdates } = await load();
+  vi.unstubAllEnvs();
+  expect(carePlanUpdates).toMatchObject([{ id: 'today' }]);
 });
 
 it('tells what the user observed from what others did during the session', async () => {

@@ -12,7 +12,7 @@ import {
 import { requireLoggedInUserId } from '../../queries/signedInUser';
 import { loadTargetHistoryItems } from '../../queries/targets/targetHistory';
 import { idsEqual } from '../../shared/ids/idsEqual';
-import { localDayRangeUtc, parseUtcMs, toLocalDateOnly } from '../../shared/time/dates';
+import { localDayRangeUtc, parseDateMs, parseUtcMs, toLocalDateOnly } from '../../shared/time/dates';
 
 export interface AutoPopulatedItem {
   readonly id: string;
@@ -112,7 +112,7 @@ async function listUpdates(
   const history = await loadTargetHistoryItems(target.id);
   return history
     .filter(({ type }) => type === 'phaseChange' || type === 'conditionChange')
-    .filter(({ date }) => parseUtcMs(date) >= parseUtcMs(startUtc) && parseUtcMs(date) < parseUtcMs(endUtc))
+    .filter(({ date }) => parseDateMs(date) >= parseUtcMs(startUtc) && parseDateMs(date) < parseUtcMs(endUtc))
     .map(({ id, changeLabel }) => ({
       id,
       label: changeLabel ? `${labelOf(target)}: ${changeLabel}` : labelOf(target),
