@@ -67,9 +67,10 @@ const DENOMINATOR = `COALESCE(o.msemr_valueratiodenominatorvalue, CASE WHEN o.ms
 const IS_TIMING_ALONE =
   'components = 0 AND COALESCE(whole, quantity) IS NOT NULL AND COALESCE(quantity, 1) <> 0';
 
-/** Of a rate over periods whose session still runs: its entries tell, as its own values don't yet. */
-const ofPeriodsSql = (column: string) =>
-  `CASE WHEN o.msemr_valueboolean IS NOT 1 AND ${isUnscoredRateSql('o')} THEN ${ofEntriesSql('o', `SUM(c.${column})`)} END`;
+/** Of a rate whose session still runs: its entries tell, over periods or over the session, as its own values don't yet. */
+const ofRateEntriesSql = (ofPeriods: string, ofSession: string) =>
+  `CASE WHEN ${isUnscoredRateSql('o')}
+    THEN ${ofEntriesSql('o', `CASE WHEN o.msemr_valueboolean = 1 THEN ${ofSession} ELSE ${ofPeriods} END`)} END`;
 
 const withoutCodeSql = (code: string | undefined) =>
   code ? "AND COALESCE(lower(o.msemr_code_id), '') <> ?" : '';
@@ -86,8 +87,8 @@ export async function loadSessionObservationAggregates(
        SELECT o.kvt_target_id AS targetId, o.msemr_valuerationumeratorvalue AS num,
          ${DENOMINATOR} AS den, o.msemr_valuetypequantityvalue AS quantity,
          o.kvtemr_valueinteger AS whole, ${IS_TASK_ANALYSIS} AS isTa,
-         ${ofPeriodsSql('msemr_valuerationumerator')} AS periodSeconds,
-         ${ofPeriodsSql('msemr_valuequantityvalue')} AS periodCount,
+         ${ofRateEntriesSql('SUM(c.msemr_valuerationumerator)', 'NULL')} AS periodSeconds,
+         ${ofRateEntriesSql('SUM(c.msemr_valuequantityvalue)', 'count(*)')} AS eventCount,
          CASE WHEN o.msemr_valueboolean = 1 THEN o.msemr_valueratiodenominatorvalue END AS ratedCount,
          (SELECT count(*) FROM msemr_observationcomponent c WHERE c.msemr_observation_id = o.id) AS components,
          ${IS_TASK_ANALYSIS} AND EXISTS (SELECT 1 FROM msemr_observationcomponent c
@@ -111,7 +112,7 @@ export async function loadSessionObservationAggregates(
        ${sum('COALESCE(quantity, whole)')} AS durationSum,
        ${sum('1', IS_TIMING_ALONE)} AS parentOnlyDurations,
        ${sum('COALESCE(whole, quantity)', IS_TIMING_ALONE)} AS parentOnlyDurationSum,
-       ${sum('COALESCE(periodSeconds, num)')} AS numeratorSum, ${sum('COALESCE(periodCount, den)')} AS denominatorSum,
+       ${sum('COALESCE(periodSeconds, num)')} AS numeratorSum, ${sum('COALESCE(eventCount, den)')} AS denominatorSum,
        ${sum('quantity')} AS quantitySum, ${sum('whole')} AS integerSum,
        ${sum('1', 'quantity = 0 AND components = 0')} AS confirmedZeroCnt
      FROM valued GROUP BY targetId`,
