@@ -238,6 +238,22 @@ describe('comments on a target', () => {
   const unread = async () =>
     (await listUnreadBcbaNotes(target, clinician)).map(({ observationId }) => observationId);
 
+  it('have the day of their data, also further west of where those were entered', async () => {
+    vi.stubEnv('TZ', 'America/Los_Angeles');
+    await comment('by hand', 'Tired', {
+      msemr_code_id: OBSERVATION_CODE_IDS.Count,
+      msemr_effectivetypedatetime: '2026-03-05 05:00:00',
+    });
+    const history = await loadTargetHistoryItems(target);
+    const listed = await listTargetComments(target, clinician, 's1');
+    vi.unstubAllEnvs();
+    const dates = [
+      history.find(({ id }) => id === 'by hand')?.date,
+      listed.find(({ observationId }) => observationId === 'by hand')?.date,
+    ];
+    expect(dates).toEqual(['2026-03-05', '2026-03-05']);
+  });
+
   it('are unread until the user has seen them, and current while in the session of that', async () => {
     expect(await unread()).toEqual(['new', 'old']);
     await markCommentsSeen(clinician, [{ observationId: 'new', noteText: 'New note' }], 's1');

@@ -22,8 +22,10 @@ import {
 } from '../../shared/observations/observationNotes';
 import { sqlLowerIn } from '../../shared/text/sqlText';
 import { parseDateMs, sqlNormalizedDateTimeExpr } from '../../shared/time/dates';
+import { dateOfDayEntry } from '../../shared/time/localCalendarDay';
 import { changeObservation } from '../changeObservation';
 import { carePlanScopeParams, carePlanScopeSql, codeSystemUrlSql, isActiveRecordSql } from '../clinicalSql';
+import { recordedAtSql } from '../observations/recordedAtSql';
 import { isUnseenBy, readDeviceReceipts, readerKey, readersOf } from './commentReaders';
 
 export interface TargetNote {
@@ -61,6 +63,8 @@ interface StoredComment {
   performerId: string | null;
   performerName: string | null;
   isBcbaNote: number;
+  /** It stands with data that were entered by hand, for a day. */
+  isOfDayEntry: number;
 }
 
 interface Comment extends StoredComment {
@@ -248,8 +252,9 @@ async function readComments(
   try {
     const rows = await databaseService.executeSql<StoredComment>(
       `SELECT o.id AS observationId, o.kvt_target_id AS targetId, o.kvtemr_valuetext AS storedText,
-         o.msemr_effectivetypedatetime AS date, o.kvt_performer_id AS performerId,
-         performer.fullname AS performerName, ${IS_BCBA_NOTE_SQL} AS isBcbaNote
+         ${recordedAtSql('o')} AS date, o.kvt_performer_id AS performerId,
+         performer.fullname AS performerName, ${IS_BCBA_NOTE_SQL} AS isBcbaNote,
+         COALESCE(o.kvt_encounterservice_id, '') = '' AND NOT ${IS_BCBA_NOTE_SQL} AS isOfDayEntry
        FROM msemr_observation o LEFT JOIN contact performer ON performer.id ${inAnyCaseSql('o.kvt_performer_id')}
        WHERE ${targets.sql} AND o.kvtemr_valuetext <> '' AND ${isActiveRecordSql('o')}
          AND ${sqlLowerIn('o.msemr_code_id', COMMENTED_CODE_IDS)}`,
@@ -260,6 +265,7 @@ async function readComments(
     return rows
       .map((row) => ({
         ...row,
+        date: row.isOfDayEntry ? dateOfDayEntry(row.date) : row.date,
         noteText: observationNoteText(row.storedText).trim(),
         seenBy: readersOf(row.observationId, row.storedText, userId, receipts),
       }))
