@@ -78,7 +78,8 @@ export async function mergeByPropertyGroups(
   }
   const conflicts = findConflicts(localValues, serverItem, { table, only, dirty, equals, base });
   if (base || dirty?.has(VALUE_TEXT_COLUMN)) {
-    const state = mergeObservationState(table, { local: localValues, server: serverItem, base });
+    const sent = earlierSentValues(attempt.change);
+    const state = mergeObservationState(table, { local: localValues, server: serverItem, base, sent });
     for (const conflict of conflicts) {
       const value = state[conflict.propertyName.toLowerCase()];
       if (value !== undefined) conflict.updateValue(value);

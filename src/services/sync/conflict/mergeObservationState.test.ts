@@ -41,6 +41,30 @@ describe.each(PUSH_PATHS)('a data point on two devices, through the %s', (path) 
     expect(window.remote('msemr_observation', id)).toMatchObject({ ...merged, msemr_status: 935000006 });
   });
 
+  it.each([
+    ['nothing more', {}],
+    [
+      'an exclusion elsewhere',
+      { kvtemr_valuetext: `Needed a break\n${LINE}`, msemr_status: 'entered-in-error' },
+    ],
+  ])(
+    'keeps a comment that is written anew after the first one arrived without an answer, and %s',
+    async (_, more) => {
+      const table = 'msemr_observation';
+      const id = await dataPointId();
+      await window.databaseService.updateRecord(table, id, { kvtemr_valuetext: 'Needed a break' });
+      server.control.addRule({ match: { table, op: 'upsert' }, times: 1, do: { drop: 'after' } });
+      await window.push();
+      expect(window.remote(table, id)?.kvtemr_valuetext).toBe('Needed a break');
+      window.changeElsewhere(table, id, more);
+
+      await window.databaseService.updateRecord(table, id, COMMENT);
+      await window.pull();
+      const text = 'kvtemr_valuetext' in more ? `Needed breaks\n${LINE}` : 'Needed breaks';
+      expect(await window.local(table, id)).toMatchObject({ kvtemr_valuetext: text });
+    },
+  );
+
   it('keeps an exclusion of another and one that is saved while another change meets it', async () => {
     const { databaseService } = window;
     const table = 'msemr_observation';

@@ -4,7 +4,11 @@
 import type { SqlRow } from '../../../database/base/types';
 import { isExcludedStatus } from '../../../queries/observations/exclusionStatus';
 import { mergeNoteTexts } from '../../../shared/observations/mergeNoteTexts';
-import { parseExclusionEvents, VALUE_TEXT_COLUMN } from '../../../shared/observations/observationNotes';
+import {
+  observationNoteText,
+  parseExclusionEvents,
+  VALUE_TEXT_COLUMN,
+} from '../../../shared/observations/observationNotes';
 import { fieldValue, keyOf } from './rowFields';
 import { isFirstNarrative, outlineOf } from './sessionNarrative';
 
@@ -17,16 +21,26 @@ interface ObservationSides {
   server: Row;
   /** The row that the local change was made from. */
   base: Row | null;
+  /** What went out without an answer, the newest last: the server may have it from here. */
+  sent?: readonly Row[];
 }
 
 /** The columns that are decided here: none in another table, and the status only where the text tells whose counts. */
-export function mergeObservationState(table: string, { local, server, base }: ObservationSides): SqlRow {
+export function mergeObservationState(
+  table: string,
+  { local, server, base, sent = [] }: ObservationSides,
+): SqlRow {
   if (table !== 'msemr_observation' || keyOf(server, VALUE_TEXT_COLUMN) === undefined) return {};
   const textOf = (row: Row) => (fieldValue(row, VALUE_TEXT_COLUMN) ?? null) as string | null;
   const [ours, theirs] = [textOf(local), textOf(server)];
   // Whoever begins the note of a session has seen none.
   const unseen = !base && isFirstNarrative(table, local) ? null : undefined;
-  const before = base && keyOf(base, VALUE_TEXT_COLUMN) !== undefined ? textOf(base) : unseen;
+  const holdsText = (row: Row) => keyOf(row, VALUE_TEXT_COLUMN) !== undefined;
+  // A note that the server has from here is no change of somebody else, whatever was added to it there.
+  const isOwn = (row: Row) =>
+    holdsText(row) && observationNoteText(textOf(row)) === observationNoteText(theirs);
+  const origin = sent.findLast(isOwn) ?? (base && holdsText(base) ? base : null);
+  const before = origin ? textOf(origin) : unseen;
   const text = ours === before ? theirs : theirs === before ? ours : mergeNoteTexts(theirs, ours, before);
 
   const newest = parseExclusionEvents(text).events.at(-1);

@@ -62,7 +62,7 @@ async function readQueuedRows(
 
 async function mergeRow(tx: SqlTransaction, plan: PulledBatchPlan, row: QueuedRow): Promise<void> {
   const { table, columnMap, columnTypes, keptOverNull } = plan;
-  const { id, local, pulled, dirtyFields, base } = row;
+  const { id, local, pulled, dirtyFields, base, sent } = row;
   // The session may have ended here since the batch was planned.
   const inProgressGuard = isInProgress(local) ? plan.inProgressGuard : null;
   const merged = guardInProgressStatus(
@@ -71,7 +71,7 @@ async function mergeRow(tx: SqlTransaction, plan: PulledBatchPlan, row: QueuedRo
   );
   // A narrative that was begun here may meet one that another device has begun.
   const isDecidedHere = base !== null || (!dirtyFields && isFirstNarrative(table, local));
-  const state = isDecidedHere ? mergeObservationState(table, { local, server: pulled, base }) : {};
+  const state = isDecidedHere ? mergeObservationState(table, { local, server: pulled, base, sent }) : {};
   for (const [column, value] of Object.entries(state)) merged[keyOf(merged, column) ?? column] = value;
   const server = await serverRowToLocal(table, pulled);
   const origins = base && 'id' in base ? originsOf(server, row, localFormEquals(table, columnTypes)) : null;
