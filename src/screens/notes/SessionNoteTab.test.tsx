@@ -1,4 +1,5 @@
 // @vitest-environment jsdom
+import { NavigationContext } from '@react-navigation/native';
 import { act, cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
@@ -11,8 +12,10 @@ import type { FeatureFlag } from '../../ground/flags/featureFlags';
 import { keepReplacedNote } from '../../queries/notes/replacedNotes';
 import { saveSessionNarrativeObservation } from '../../queries/notes/sessionNotes';
 import { sessionNotePersister } from '../../services/notes/drafts/SessionNotePersister';
+import { NdtAutoPopulationService } from '../../services/notes/NdtAutoPopulationService';
 import type { Session } from '../../services/sessions/list/Session';
 import { syncService } from '../../services/sync/syncService';
+import { sleep } from '../../shared/time/waiting';
 import { useAuthStore } from '../../stores/auth/useAuthStore';
 import { useSessionsStore } from '../../stores/sessions/useSessionsStore';
 import { SessionNoteTab } from './SessionNoteTab';
@@ -55,6 +58,25 @@ const tab = (session: Session, props: Partial<SessionNoteTabProps> = {}) => (
 function switchOn(wanted: FeatureFlag): void {
   const isEnabled = featureFlagService.isEnabled.bind(featureFlagService);
   vi.spyOn(featureFlagService, 'isEnabled').mockImplementation((flag) => flag === wanted || isEnabled(flag));
+}
+
+/** Of a screen that other ones can cover. */
+function fakeNavigation() {
+  let isFocused = true;
+  const listeners = new Set<() => void>();
+  const navigation = {
+    isFocused: () => isFocused,
+    addListener(_event: string, listener: () => void) {
+      listeners.add(listener);
+      return () => listeners.delete(listener);
+    },
+  };
+  const turn = (isInFront: boolean) =>
+    act(() => {
+      isFocused = isInFront;
+      for (const listener of listeners) listener();
+    });
+  return { navigation: navigation as never, turn };
 }
 
 type Tab = ReturnType<typeof within>;
@@ -115,6 +137,28 @@ it('offers the note of tomorrow’s session as soon as it is tomorrow', async ()
   await screen.findByText('Session notes cannot be completed until the day of the session.');
   act(() => void vi.advanceTimersByTime(3 * 3_600_000));
   await screen.findByTestId('session-note-ndt-scroll');
+});
+
+it('lists what happened elsewhere on the day when people come back to the note', async () => {
+  const session = await unwrittenSession('session-supervision');
+  const none = await NdtAutoPopulationService.loadAutoPopulatedItems(session.id);
+  const read = vi
+    .spyOn(NdtAutoPopulationService, 'loadAutoPopulatedItems')
+    .mockResolvedValue({ ...none, createdSkillTargets: [] });
+  const { navigation, turn } = fakeNavigation();
+  render(<NavigationContext.Provider value={navigation}>{tab(session)}</NavigationContext.Provider>);
+  await screen.findByTestId('session-note-ndt-scroll');
+  press("Created targets in Mia's care plan, not selected");
+  screen.getByLabelText("Created targets in Mia's care plan detail");
+  turn(false);
+  const created = { id: 'new', label: 'Names animals', checked: false } as const;
+  read.mockResolvedValue({ ...none, createdSkillTargets: [created] });
+  turn(true);
+  press((await screen.findByLabelText('Names animals, not selected')).ariaLabel ?? '');
+  turn(false);
+  turn(true);
+  await act(() => sleep(0));
+  screen.getByLabelText('Names animals, selected');
 });
 
 it('asks before typed text is discarded, and finds it in the next review', async () => {

@@ -6,10 +6,10 @@ import type { SessionStatus } from '../../../shared/sessions/sessionStatusTypes'
 import { addInlineEntry } from '../checklist/checklistEdits';
 import { decideNoteView, type NoteInputs } from './decideNoteView';
 import { keepUnfinishedNote } from './keepUnfinishedNote';
-import { readNoteForm, readNoteView, restoreDraftAlone } from './loadNote';
+import { readChecklistAnew, readNoteForm, readNoteView, restoreDraftAlone } from './loadNote';
 import { type DraftRead, NoteDraftKeeper } from './NoteDraftKeeper';
 import { INITIAL_NOTE, isSavedNote, type NoteAnswers, type NoteState } from './NoteState';
-import { findUnshownAnswers } from './noteDraft';
+import { findUnshownAnswers, mergeChecklist } from './noteDraft';
 import { sessionNoteLog as log } from './sessionNoteLog';
 
 export type NoteChange = Partial<NoteState> | ((state: NoteState) => Partial<NoteState>);
@@ -213,6 +213,17 @@ export class SessionNoteModel {
     const isDrafted = this.hasDraft && narrativeText !== this.session.narrativeText;
     const isWritten = mode === 'noteForm' && (this.drafts.isEdited || isDrafted);
     if (this.isOutdated && !sheet && !isLoading && !isWritten) await this.load();
+  }
+
+  /** To be called when the note is seen again: the day that its checklist tells of goes on elsewhere. */
+  async refreshChecklist(): Promise<void> {
+    const { mode, checklistItems } = this.state;
+    const isShown = () => mode === 'noteForm' && !this.state.isLoading && !this.state.sheet;
+    if (!isShown() || this.hasFailed || checklistItems.length === 0) return;
+    const { loads } = this;
+    const items = await readChecklistAnew(this, this.state);
+    if (!items || loads !== this.loads || !isShown()) return;
+    this.store.setState((state) => ({ checklistItems: mergeChecklist(items, state.checklistItems) }));
   }
 
   /** To be called when a sync has landed: it may have brought the template that the note lacks. */

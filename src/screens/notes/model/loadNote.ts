@@ -37,6 +37,8 @@ export interface NoteSources extends NoteInputs {
   readonly draft: SessionNoteDraft | null;
 }
 
+type ChecklistSources = Pick<NoteSources, 'sessionId' | 'session'>;
+
 export async function readNoteView(sources: NoteSources): Promise<NoteView> {
   const { sessionId, session, draft } = sources;
   const isDirClient = await readIsDirClient(sessionId);
@@ -116,18 +118,31 @@ async function readParticipants(
   });
 }
 
-async function readChecklist(
-  { sessionId, session }: NoteSources,
+async function readChecklist(sources: NoteSources, view: NoteView): Promise<NoteChecklistItem[]> {
+  const items = listItems(sources, view);
+  if (items.length === 0) return items;
+  return attachDayActivity(items, await NdtAutoPopulationService.loadAutoPopulatedItems(sources.sessionId));
+}
+
+/** With what has happened on the day so far; null when that can't be read. */
+export async function readChecklistAnew(
+  sources: ChecklistSources,
+  view: NoteView,
+): Promise<NoteChecklistItem[] | null> {
+  const activity = await NdtAutoPopulationService.loadAutoPopulatedItems(sources.sessionId);
+  return activity.failedSections.length > 0 ? null : attachDayActivity(listItems(sources, view), activity);
+}
+
+function listItems(
+  { session }: ChecklistSources,
   { templateType, template, isDirClient }: NoteView,
-): Promise<NoteChecklistItem[]> {
-  const items = buildChecklist({
+): NoteChecklistItem[] {
+  return buildChecklist({
     templateType,
     learnerName: learnerFirstNameForNote(session),
     isDirClient,
     options: configuredSessionDataOptions(template?.sections, SESSION_DATA_ITEMS.sessionSummaryChecklist),
   });
-  if (items.length === 0) return items;
-  return attachDayActivity(items, await NdtAutoPopulationService.loadAutoPopulatedItems(sessionId));
 }
 
 async function readTechniques(sessionId: string, { templateType }: NoteView, draft: SessionNoteDraft | null) {

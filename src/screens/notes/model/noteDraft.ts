@@ -137,7 +137,8 @@ function mergeParticipants(
   return [...expected, ...others];
 }
 
-function mergeChecklist(
+/** The items as they are now, with what was answered in them. */
+export function mergeChecklist(
   items: readonly NoteChecklistItem[],
   stored: readonly DraftChecklistItem[] = [],
 ): readonly NoteChecklistItem[] {

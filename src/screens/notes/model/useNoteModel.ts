@@ -49,7 +49,9 @@ export function useNoteModel(props: SessionNoteTabProps, { tabId, shownId }: Not
   useOnNewDay(() => void note.reconsiderView());
 
   useEffect(() => {
-    if (isInFront && !isSheetOpen) void note.catchUp();
+    if (!isInFront || isSheetOpen) return;
+    void note.catchUp();
+    void note.refreshChecklist();
   }, [note, isInFront, isSheetOpen]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a sync may have brought the template, a sheet delayed the look
