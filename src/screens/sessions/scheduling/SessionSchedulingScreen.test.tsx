@@ -117,6 +117,17 @@ describe('a new session', () => {
     });
   });
 
+  it('offers what a sync brings while there is nothing to choose from', async () => {
+    const landSync = followSyncs();
+    const performers = 'msemr_careplanactivityperformer';
+    await clinical.rows(`UPDATE ${performers} SET msemr_activity_id = 'later ' || msemr_activity_id`);
+    open({ date: today, startTime: at('21:00'), endTime: at('21:45'), ...mia() });
+    await screen.findByText('No services for this date');
+    await clinical.rows(`UPDATE ${performers} SET msemr_activity_id = substr(msemr_activity_id, 7)`);
+    await landSync();
+    await press(/^Select service Direct Treatment/);
+  });
+
   it('needs a day first, and tells why a learner can’t be scheduled on it', async () => {
     open({ date: '2001-02-03', ...mia() });
     expect(button(/^Learner, Mia Stone/).getAttribute('aria-disabled')).toBe('true');

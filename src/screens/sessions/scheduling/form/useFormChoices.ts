@@ -1,5 +1,6 @@
 // The lists of learners, services and locations that fit what is chosen so far.
 import { useCallback, useState } from 'react';
+import { useOnSyncLanded } from '../../../../components/hooks/useOnSyncLanded';
 import { BREADCRUMB_ONLY } from '../../../../ground/logger/logRecord';
 import { countPractitionerLearnerChain, getLearnersByDate } from '../../../../queries/learners/learners';
 import { getLocationsByLearner } from '../../../../queries/learners/locations';
@@ -57,6 +58,11 @@ export function useFormChoices(
     isHeld: isPrefilling,
   });
   const reload = useCallback(() => setReloads((count) => count + 1), []);
+  // What is missing may just have come. Lists that offer something stand still under the hand.
+  const lists = [day && learners, episodeOfCareId && services, learnerId && locations];
+  useOnSyncLanded(() => {
+    if (lists.some((list) => list && !list.isLoading && list.items.length === 0)) reload();
+  });
   return { learners, services, locations, reload };
 }
 
