@@ -74,6 +74,18 @@ export async function insertRow<Name extends TableName>(
   await db.enqueueChange(table, id, 'insert');
 }
 
+/** For an id that other devices derive alike: what has come from there already stays as it is. */
+export async function insertMissingRow<Name extends TableName>(
+  db: QueuedWriter,
+  table: Name,
+  id: string,
+  fields: FieldsOf<Name>,
+  now?: string,
+): Promise<void> {
+  const [known] = await db.executeSql(`SELECT 1 FROM ${quoteIdentifier(table)} WHERE id = ?`, [id]);
+  if (!known) await insertRow(db, table, id, fields, now);
+}
+
 /** False, and nothing queued, when there is no such row. */
 export function updateRow<Name extends TableName>(
   db: QueuedWriter,

@@ -4,7 +4,7 @@ import { IN_ID_LIST, idList } from '../../database/base/idList';
 import { databaseService } from '../../database/databaseService';
 import { generateId } from '../../ground/ids/ids';
 import { PARTICIPANT_PRACTITIONER_SQL, PARTICIPANT_ROLE_JOIN_SQL } from '../clinicalSql';
-import { insertRow, type QueuedWriter } from '../queuedWrites';
+import { insertMissingRow, type QueuedWriter } from '../queuedWrites';
 
 /** From the roles of a practitioner to the care teams `ct` on which one of them is a BCBA's. */
 const BCBA_TEAMS_FROM = `FROM msemr_practitionerrole role
@@ -76,7 +76,7 @@ export async function addCareTeamParticipant(
   id: string = generateId(),
 ): Promise<string> {
   const fields = { msemr_careteam_id: careTeamId, msemr_memberpractioner_id: practitionerId };
-  await insertRow(db, 'msemr_careteamparticipant', id, fields, now);
+  await insertMissingRow(db, 'msemr_careteamparticipant', id, fields, now);
   return id;
 }
 

@@ -1,9 +1,9 @@
 // Writes the rows that make one target of a learner, parents first, through the caller's transaction. Their ids follow
-// from the target's: devices that make the same target make the same rows.
+// from the target's: devices that make the same target make the same rows, and some of another's may be here already.
 import { RAW_LIFECYCLE_STATUS } from '../../config/clinicalIds';
 import { combineGuidsStrict, generateId, generateIdFromValue } from '../../ground/ids/ids';
 import { addCareTeamParticipant } from '../learners/careTeams';
-import { insertRow, type QueuedWriter, type RowFields } from '../queuedWrites';
+import { insertMissingRow, insertRow, type QueuedWriter, type RowFields } from '../queuedWrites';
 import { insertProposedLifecycleActivity } from './targetPhases';
 
 export interface NewTarget {
@@ -24,7 +24,7 @@ export interface NewTarget {
 export async function insertTarget(db: QueuedWriter, target: NewTarget): Promise<void> {
   const { id, now } = target;
   const careTeamId = generateIdFromValue(`${id}:care-team`.toLowerCase());
-  await insertRow(db, 'msemr_careteam', careTeamId, {}, now);
+  await insertMissingRow(db, 'msemr_careteam', careTeamId, {}, now);
   await insertRow(
     db,
     'msemr_goal',
@@ -33,10 +33,10 @@ export async function insertTarget(db: QueuedWriter, target: NewTarget): Promise
     now,
   );
   const link = { msemr_careplan_id: target.carePlanId, kvtemr_goal_id: id };
-  await insertRow(db, 'msemr_careplangoal', target.linkId, link, now);
+  await insertMissingRow(db, 'msemr_careplangoal', target.linkId, link, now);
   for (const detail of target.details) {
     const fields = { ...detail, kvtemr_goalid_id: id };
-    await insertRow(db, 'kvtemr_goaltarget', detailId(id, detail, target.details), fields, now);
+    await insertMissingRow(db, 'kvtemr_goaltarget', detailId(id, detail, target.details), fields, now);
   }
   const activityId = generateIdFromValue(`${id}:proposed`.toLowerCase());
   await insertProposedLifecycleActivity(db, id, target.proposedOn ?? now, target.changedById, activityId);

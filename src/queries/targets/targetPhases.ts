@@ -2,7 +2,7 @@
 import { RAW_LIFECYCLE_STATUS } from '../../config/clinicalIds';
 import { generateId } from '../../ground/ids/ids';
 import { TARGET_ACHIEVEMENT_STATUS_SQL, TARGET_LIFECYCLE_STATUS_SQL } from '../clinicalSql';
-import { changeAndSend, insertRow, type QueuedWriter, updateRow } from '../queuedWrites';
+import { changeAndSend, insertMissingRow, insertRow, type QueuedWriter, updateRow } from '../queuedWrites';
 import { requireLoggedInUserId } from '../signedInUser';
 import { TargetGoneError } from './requireTarget';
 import { timeAfterNewestChange } from './timeAfterNewestChange';
@@ -73,9 +73,7 @@ export async function insertProposedLifecycleActivity(
   changedById: string,
   id: string = generateId(),
 ): Promise<string> {
-  const [known] = await db.executeSql(`SELECT 1 FROM ${ACTIVITY} WHERE id = ?`, [id]);
-  if (known) return id;
-  await insertRow(db, ACTIVITY, id, {
+  await insertMissingRow(db, ACTIVITY, id, {
     kvt_goal_id: targetId,
     kvt_lifecyclestatus: RAW_LIFECYCLE_STATUS.Proposed,
     kvt_changedon: changedOn,

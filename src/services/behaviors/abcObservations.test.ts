@@ -304,14 +304,18 @@ describe('a behaviour named while recording', () => {
     expect(await observeOnNewDevice('supervisor')).toEqual(rows);
   });
 
-  it.each([['kvtemr_goaltarget'], ['kvtemr_goaltarget', 'msemr_careplangoal']])(
+  it.each([['kvtemr_goaltarget'], ['kvtemr_goaltarget', 'msemr_careplangoal'], ['msemr_goal']])(
     'is known although another device has sent only a part of it, without %s',
     async (...awaited) => {
       const behavior = { behaviorId: clinical.id('mia-throwing') };
       await clinical.rows('DELETE FROM msemr_careplangoal WHERE kvtemr_goal_id = ?', clinical.id(GOAL));
       const { goalId: _none, ...input } = await event();
       const { goalId } = await saveAbcObservationWithObjective(input, behavior);
-      const owner = { kvtemr_goaltarget: 'kvtemr_goalid_id', msemr_careplangoal: 'kvtemr_goal_id' };
+      const owner = {
+        kvtemr_goaltarget: 'kvtemr_goalid_id',
+        msemr_careplangoal: 'kvtemr_goal_id',
+        msemr_goal: 'id',
+      };
       for (const table of awaited) {
         await clinical.rows(`DELETE FROM ${table} WHERE ${owner[table as keyof typeof owner]} = ?`, goalId);
       }
