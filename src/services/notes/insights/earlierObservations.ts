@@ -2,7 +2,7 @@
 import { CONDITION_CHANGE_CODE_ID, OBSERVATION_CODE_IDS } from '../../../config/clinicalIds';
 import { IN_ID_LIST, idList } from '../../../database/base/idList';
 import { databaseService } from '../../../database/databaseService';
-import { holdsDataSql } from '../../../queries/clinicalSql';
+import { holdsValueSql } from '../../../queries/clinicalSql';
 import { notExcludedSql } from '../../../queries/observations/exclusionStatus';
 import { hasComponentStatusSql } from '../../../queries/observations/taskAnalysisTrials';
 import { isTrueLike } from '../../../shared/text/lenientBoolean';
@@ -46,6 +46,10 @@ const DAY = `CASE WHEN ea.id IS NOT NULL THEN date(${SESSION_START}, 'localtime'
   WHEN time(${ENTERED_AT}, 'localtime') = '00:00:00' OR lower(o.msemr_code_id) = '${CONDITION_CHANGE_CODE_ID}' THEN date(${ENTERED_AT}, 'localtime')
   ELSE date(${ENTERED_AT}, '+12 hours') END`;
 
+/** A comment alone tells nothing of how it went, and neither does a trial that was broken off. */
+const IS_SCORED = `(${holdsValueSql('o')} OR EXISTS (SELECT 1 FROM msemr_observationcomponent entry
+  WHERE entry.msemr_observation_id = o.id AND ${hasComponentStatusSql('entry', ['Completed'])}))`;
+
 /** An observation without a session counts by its day, any other one by the start of its session. */
 const EARLIER_SQL = `WITH earlier AS (
     SELECT o.id, o.kvt_target_id AS targetId, lower(o.msemr_code_id) AS codeId,
@@ -55,7 +59,7 @@ const EARLIER_SQL = `WITH earlier AS (
     FROM msemr_observation o LEFT JOIN kvt_encounterassignment ea ON ea.id = o.kvt_encounterservice_id
     WHERE o.kvt_target_id ${IN_ID_LIST} AND ${notExcludedSql('o')} AND ${sqlLowerIn('o.msemr_code_id', RECORDED_CODES)}
       AND COALESCE(o.msemr_effectivetypedatetime, '') <> ''
-      AND (lower(o.msemr_code_id) = '${CONDITION_CHANGE_CODE_ID}' OR ${holdsDataSql('o')})
+      AND (lower(o.msemr_code_id) = '${CONDITION_CHANGE_CODE_ID}' OR ${IS_SCORED})
       AND EXISTS (SELECT 1 FROM msemr_careplangoal cpg JOIN msemr_careplan cp ON cp.id = cpg.msemr_careplan_id
         WHERE cpg.kvtemr_goal_id = o.kvt_target_id AND cp.msemr_patientidentifier_id = ?)
       AND CASE WHEN ea.id IS NULL THEN ${DAY} < ? ELSE ${SESSION_START} < ? END)

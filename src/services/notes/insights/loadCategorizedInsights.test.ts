@@ -73,10 +73,16 @@ describe('the insights of a session', () => {
     expect(await judge()).toMatchObject([{ category: 'improving' }]);
     await earlier('last', '2020-01-03', DTT_YES_ID);
     expect(await judge()).toMatchObject([{ category: 'regressing' }]);
-    // On a day with nothing but comments nobody worked on it.
+    // On a day with nothing but comments nobody worked on it, and a trial that was broken off says nothing.
     const comment = { msemr_effectivetypedatetime: '2020-01-04 23:30:00', kvtemr_valuetext: 'Was ill' };
     await record('of a session', comment);
     await record('for the technicians', { ...comment, msemr_code_id: OBSERVATION_CODE_IDS.SessionNarrative });
+    await record('broken off', { ...comment, msemr_code_id: OBSERVATION_CODE_IDS.TaskAnalysis }, [
+      DTT_YES_ID,
+    ]);
+    await clinical.rows(
+      "UPDATE msemr_observationcomponent SET statuscode = 'Incomplete' WHERE msemr_observation_id = 'broken off'",
+    );
     expect(await judge()).toMatchObject([{ category: 'regressing' }]);
     await clinical.rows(
       `UPDATE msemr_observation SET msemr_status = ? WHERE id = 'last'`,
