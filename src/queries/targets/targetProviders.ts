@@ -6,7 +6,14 @@ import { generateIdFromValue } from '../../ground/ids/ids';
 import { mergeEditedIds } from '../../shared/edits/mergeEdit';
 import { isPlanIntentSql, PARTICIPANT_PRACTITIONER_SQL, PARTICIPANT_ROLE_JOIN_SQL } from '../clinicalSql';
 import { addCareTeamParticipant } from '../learners/careTeams';
-import { changeAndSend, deleteRow, insertRow, type QueuedWriter, sqlNow, updateRow } from '../queuedWrites';
+import {
+  changeAndSend,
+  deleteRow,
+  insertMissingRow,
+  type QueuedWriter,
+  sqlNow,
+  updateRow,
+} from '../queuedWrites';
 import { TargetGoneError } from './requireTarget';
 
 export interface ProviderOption {
@@ -98,8 +105,7 @@ async function findOrCreateCareTeam(tx: QueuedWriter, targetId: string, now: str
   if (target.careTeamId) return target.careTeamId;
   // Two devices create the same one.
   const careTeamId = generateIdFromValue(`${targetId}:care-team`.toLowerCase());
-  const [known] = await tx.executeSql('SELECT 1 FROM msemr_careteam WHERE id = ?', [careTeamId]);
-  if (!known) await insertRow(tx, 'msemr_careteam', careTeamId, {}, now);
+  await insertMissingRow(tx, 'msemr_careteam', careTeamId, {}, now);
   await updateRow(tx, 'msemr_goal', targetId, { kvt_careteam_id: careTeamId }, now);
   return careTeamId;
 }
