@@ -134,6 +134,21 @@ describe('the targets of a report', () => {
     expect(await fetchAverageDataPointsPerSession(mia(QUIET))).toBe(4);
   });
 
+  it('average no trial that was broken off, as their chart draws none', async () => {
+    for (const [id, numerator, denominator] of [
+      ['whole', 3, 4],
+      ['broken off', 0, 0],
+    ] as const) {
+      await observe(id, 'mia-steps', {
+        msemr_code_id: OBSERVATION_CODE_IDS.TaskAnalysis,
+        msemr_valuerationumeratorvalue: numerator,
+        msemr_valueratiodenominatorvalue: denominator,
+      });
+    }
+    const targets = [...(await reported(QUIET)).values()];
+    expect(targets.find(({ targetId }) => targetId === clinical.id('mia-steps'))?.averageScore).toBe(75);
+  });
+
   it('of one provider are those on which the provider has live data', async () => {
     await observe('trials', 'mia-trials');
     await observe('excluded', 'mia-count', { msemr_status: EXCLUDED_OBSERVATION_STATUS });

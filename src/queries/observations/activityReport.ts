@@ -272,12 +272,12 @@ function observedDataSql(providerId: string | null | undefined): string {
   const [numerator, denominator] = ['o.msemr_valuerationumeratorvalue', 'o.msemr_valueratiodenominatorvalue'];
   const average = (score: string) => `AVG(CASE WHEN ${counted} AND ${IS_DATA_POINT_SQL} THEN ${score} END)`;
   const percent = `CASE WHEN ${denominator} > 0 THEN COALESCE(${numerator}, 0) * 100.0 / ${denominator}
-    ELSE COALESCE(${quantity}, 0) END`;
+    ELSE ${quantity} END`;
   return `SELECT plan.targetId, SUM(${counted} AND ${IS_DATA_POINT_SQL}) AS observationCount,
       SUM(${counted} AND (${IS_DATA_POINT_SQL} OR ${IS_CONDITION_CHANGE_SQL})) AS graphObservationCount,
       ${average(percent)} AS averagePercent,
-      ${average(`COALESCE(${quantity}, ${numerator}, 0)`)} AS averageCount,
-      ${average(`COALESCE(${quantity}, 0)`)} AS averageDuration,
+      ${average(`COALESCE(${quantity}, ${numerator})`)} AS averageCount,
+      ${average(quantity)} AS averageDuration,
       MAX(${LIVE_SESSION_OBSERVATION_SQL} AND ${notExcludedSql('o')}) AS isActive
     ${observationsFrom(providerId)}
       AND (${IS_CONDITION_CHANGE_SQL} OR ${LIVE_SESSION_OBSERVATION_SQL})
