@@ -2,7 +2,7 @@
 import { CONDITION_CHANGE_CODE_ID, OBSERVATION_CODE_IDS } from '../../../config/clinicalIds';
 import { IN_ID_LIST, idList } from '../../../database/base/idList';
 import { databaseService } from '../../../database/databaseService';
-import { holdsValueSql } from '../../../queries/clinicalSql';
+import { holdsDataSql } from '../../../queries/clinicalSql';
 import { notExcludedSql } from '../../../queries/observations/exclusionStatus';
 import { hasComponentStatusSql } from '../../../queries/observations/taskAnalysisTrials';
 import { isTrueLike } from '../../../shared/text/lenientBoolean';
@@ -46,9 +46,10 @@ const DAY = `CASE WHEN ea.id IS NOT NULL THEN date(${SESSION_START}, 'localtime'
   WHEN time(${ENTERED_AT}, 'localtime') = '00:00:00' OR lower(o.msemr_code_id) = '${CONDITION_CHANGE_CODE_ID}' THEN date(${ENTERED_AT}, 'localtime')
   ELSE date(${ENTERED_AT}, '+12 hours') END`;
 
-/** A comment alone tells nothing of how it went, and neither does a trial that was broken off. */
-const IS_SCORED = `(${holdsValueSql('o')} OR EXISTS (SELECT 1 FROM msemr_observationcomponent entry
-  WHERE entry.msemr_observation_id = o.id AND ${hasComponentStatusSql('entry', ['Completed'])}))`;
+/** A comment alone tells nothing of how it went, and neither does a task analysis whose trials were all broken off. */
+const IS_SCORED = `CASE lower(o.msemr_code_id) WHEN '${OBSERVATION_CODE_IDS.TaskAnalysis}'
+  THEN COALESCE(o.msemr_valuetypequantityvalue, NULLIF(o.msemr_valueratiodenominatorvalue, 0)) IS NOT NULL
+  ELSE ${holdsDataSql('o')} END`;
 
 /** An observation without a session counts by its day, any other one by the start of its session. */
 const EARLIER_SQL = `WITH earlier AS (

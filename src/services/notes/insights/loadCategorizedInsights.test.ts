@@ -77,12 +77,12 @@ describe('the insights of a session', () => {
     const comment = { msemr_effectivetypedatetime: '2020-01-04 23:30:00', kvtemr_valuetext: 'Was ill' };
     await record('of a session', comment);
     await record('for the technicians', { ...comment, msemr_code_id: OBSERVATION_CODE_IDS.SessionNarrative });
-    await record('broken off', { ...comment, msemr_code_id: OBSERVATION_CODE_IDS.TaskAnalysis }, [
-      DTT_YES_ID,
-    ]);
-    await clinical.rows(
-      "UPDATE msemr_observationcomponent SET statuscode = 'Incomplete' WHERE msemr_observation_id = 'broken off'",
-    );
+    await record('broken off', {
+      ...comment,
+      msemr_code_id: OBSERVATION_CODE_IDS.TaskAnalysis,
+      msemr_valuerationumeratorvalue: 0,
+      msemr_valueratiodenominatorvalue: 0,
+    });
     expect(await judge()).toMatchObject([{ category: 'regressing' }]);
     await clinical.rows(
       `UPDATE msemr_observation SET msemr_status = ? WHERE id = 'last'`,
