@@ -7,7 +7,7 @@ import { databaseService } from '../../../database/databaseService';
 import { generateId } from '../../../ground/ids/ids';
 
 export interface PulledData {
-  /** Of entries and answers that came, changed or went. */
+  /** Of entries and answers that came, changed or went, and of rates whose session has another length. */
   readonly observationIds: ReadonlySet<string>;
   /** Observations with entries, as they were when the server's deletion arrived. */
   readonly deletedRows: readonly SqlRow[];
@@ -22,14 +22,19 @@ interface Note {
 const CHANGED_PREFIX = 'SessionDataChanged:';
 const DELETED_PREFIX = 'SessionDataDeleted:';
 
+export const HAS_ENTRIES_SQL =
+  'EXISTS (SELECT 1 FROM msemr_observationcomponent c WHERE c.msemr_observation_id = o.id)';
+
 const OBSERVATION_IDS_SQL: Readonly<Record<string, string>> = {
   msemr_observationcomponent: 'SELECT msemr_observation_id AS id FROM msemr_observationcomponent WHERE id',
   kvt_goaltargetobservation: `SELECT c.msemr_observation_id AS id FROM kvt_goaltargetobservation answer
     JOIN msemr_observationcomponent c ON c.id = answer.kvt_observationcomponent_id WHERE answer.id`,
+  // Rates that were scored over another length of their session.
+  kvt_encounterassignment: `SELECT o.id FROM kvt_encounterassignment ea
+    JOIN msemr_observation o ON o.kvt_encounterservice_id = ea.id
+    WHERE o.msemr_valueboolean = 1 AND o.msemr_valuerationumeratorvalue <> ea.kvt_duration * 60
+      AND ${HAS_ENTRIES_SQL} AND ea.id`,
 };
-
-export const HAS_ENTRIES_SQL =
-  'EXISTS (SELECT 1 FROM msemr_observationcomponent c WHERE c.msemr_observation_id = o.id)';
 
 /** Of the rows of other tables nothing follows. */
 export async function noteChangedObservations(table: string, ids: readonly string[]): Promise<void> {

@@ -106,6 +106,27 @@ it('scores an ended session anew with the entries of another device, and only on
   expect(await clinical.queued()).toEqual([]);
 });
 
+it('scores a rate over the session anew when the office has corrected how long that was', async () => {
+  for (let entry = 1; entry <= 7; entry++) {
+    await clinical.put('msemr_observationcomponent', {
+      id: `event ${entry}`,
+      msemr_observation_id: summaryId('mia-session-rate'),
+    });
+  }
+  const pullDuration = async (minutes: number) => {
+    await pull('kvt_encounterassignment', { id: clinical.id(SESSION), kvt_duration: minutes });
+    await settlePulledSessionData();
+  };
+  await pullDuration(60);
+  expect(await clinical.queued()).toEqual([]);
+  await pullDuration(30);
+  expect(await summary('mia-session-rate')).toMatchObject({
+    msemr_valuetypequantityvalue: 14,
+    msemr_valuerationumeratorvalue: 1_800,
+  });
+  expect(await clinical.queued()).toEqual(['update msemr_observation']);
+});
+
 it('scores after the next sync what could not be scored before the app was closed', async () => {
   await pullTrial('late');
   vi.spyOn(databaseService, 'transaction').mockRejectedValueOnce(new Error('database is busy'));
