@@ -12,6 +12,7 @@ import {
 } from '../../../services/notes/fields/noteResponses';
 import { trackWrite } from '../model/openDrafts';
 import type { SessionNoteModel } from '../model/SessionNoteModel';
+import { mergeTypedLines } from './mergeTypedLines';
 import type { NarrativeBox, NarrativeSheet } from './NarrativeSheet';
 
 const SAVE_DELAY_MS = 1_000;
@@ -94,7 +95,11 @@ export function restoreTyped({ boxes, configured, typedDraft }: NarrativeSheet):
     unanswered ? undefined : typedTexts.find((entry) => entry.index === index && entry.title === title);
   const opened = configured?.responses ?? {};
   return {
-    texts: boxes.map((box, index) => typedOver(box, index)?.text ?? box.text),
+    texts: boxes.map((box, index) => {
+      const entry = typedOver(box, index);
+      // The form may have been filled in further since.
+      return entry ? mergeTypedLines(entry.built, entry.text, box.text) : box.text;
+    }),
     responses: typedAnswers
       .filter(({ key, built }) => isSameAnswer(opened[key], built))
       .reduce((responses, { key, answer }) => setResponse(responses, key, answer), opened),

@@ -242,6 +242,30 @@ it('finds what was typed in a sheet again, but not over what has changed since',
   expect(restoreTyped(newer).responses).toEqual({ ...changed, Next: 'Shapes' });
 });
 
+it.each([
+  [
+    'one was filled in since',
+    'A.\n\nB.',
+    'A.\n\nB.\n\nTyped.',
+    'A.\n\nNew.\n\nB.',
+    'A.\n\nNew.\n\nB.\n\nTyped.',
+  ],
+  [
+    'one was typed over',
+    'A.\n- b\n- c',
+    'A, typed.\n- b\n- c',
+    'A.\n- b\n- c\n- d',
+    'A, typed.\n- b\n- c\n- d',
+  ],
+  ['one was taken out by hand', 'A.\n\nB.', 'B.', 'A.\n\nB.\n\nC.', 'B.\n\nC.'],
+  ['one was taken out of the form', 'A.\n\nB.', 'A.\n\nTyped.\n\nB.', 'A.', 'A.\n\nTyped.'],
+  ['both changed the same one', 'A.', 'A, typed.', 'A, b.', 'A, typed.\n\nA, b.'],
+])('tells both the lines of the form and the typed ones: %s', (_case, built, text, now, merged) => {
+  const typedDraft = [{ index: 0, title: null, built, text }];
+  const sheet: NarrativeSheet = { boxes: [{ title: null, text: now }], purpose: 'review', typedDraft };
+  expect(restoreTyped(sheet).texts).toEqual([merged]);
+});
+
 it('records what was typed behind a label as the new value', () => {
   const stored = { title: 'Who', fields: [{ label: 'People', value: 'Ada' }] };
   const box = { title: 'Who', text: 'People\nAda', stored, rowPrefix: 'People\n' };
