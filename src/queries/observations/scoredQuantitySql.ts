@@ -1,9 +1,12 @@
-// What a data point amounts to. The end of a session scores its durations and rates: until then their entries tell.
+// What a data point amounts to. The end of a session scores its data: until then the entries tell. What stands beside them is
+// what the device knew that recorded last.
 import { OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
 import { SESSION_STATUS_CODES } from '../../config/optionSets';
 import { sqlLowerIn, withOptionSetCodes } from '../../shared/text/sqlText';
+import { isCorrectTrialSql } from './trialSql';
 
-const { TotalDuration, AverageDuration, RatePerHour, RatePerMinute } = OBSERVATION_CODE_IDS;
+const { Count, DTTGoal, Prompt, TotalDuration, AverageDuration, RatePerHour, RatePerMinute } =
+  OBSERVATION_CODE_IDS;
 
 const codeSql = (alias: string) => `lower(${alias}.msemr_code_id)`;
 
@@ -11,12 +14,16 @@ const codeSql = (alias: string) => `lower(${alias}.msemr_code_id)`;
 export const ofEntriesSql = (alias: string, value: string): string =>
   `(SELECT ${value} FROM msemr_observationcomponent c WHERE c.msemr_observation_id = ${alias}.id)`;
 
-/** A rate holds how many entries there are until the end of its session. */
-export const isUnscoredRateSql = (
+/** The observation under the alias has one of the codes, and entries of a session that still runs. */
+const isUnscoredSql = (
   alias: string,
-): string => `${codeSql(alias)} IN ('${RatePerHour}', '${RatePerMinute}') AND ${ofEntriesSql(alias, 'count(*)')} > 0
+  ...codes: readonly string[]
+) => `${codeSql(alias)} IN (${codes.map((code) => `'${code}'`).join(', ')}) AND ${ofEntriesSql(alias, 'count(*)')} > 0
     AND EXISTS (SELECT 1 FROM kvt_encounterassignment running WHERE running.id = ${alias}.kvt_encounterservice_id
       AND ${sqlLowerIn('running.statuscode', withOptionSetCodes(SESSION_STATUS_CODES, ['InProgress']))})`;
+
+/** A rate holds how many entries there are until the end of its session. */
+export const isUnscoredRateSql = (alias: string): string => isUnscoredSql(alias, RatePerHour, RatePerMinute);
 
 /** For the observation under the alias; null while it has no score. */
 export function scoredQuantitySql(alias: string): string {
@@ -28,7 +35,16 @@ export function scoredQuantitySql(alias: string): string {
     );
   return `CASE WHEN ${isUnscoredRateSql(alias)}
       THEN CASE ${code} WHEN '${RatePerHour}' THEN ${rate(3_600)} ELSE ${rate(60)} END
+    WHEN ${isUnscoredSql(alias, Count)} THEN ${ofEntries('count(*)')}
     ELSE COALESCE(${alias}.msemr_valuetypequantityvalue, ${alias}.kvtemr_valueinteger, CASE ${code}
       WHEN '${TotalDuration}' THEN ${ofEntries('SUM(c.msemr_valuequantityvalue)')}
       WHEN '${AverageDuration}' THEN ${ofEntries('CAST(AVG(c.msemr_valuequantityvalue) AS INTEGER)')} END) END`;
+}
+
+/** How many trials were correct, and of how many, as the columns `numerator` and `denominator`. */
+export function scoredRatioColumnsSql(alias: string): string {
+  const column = (stored: string, ofTrials: string) =>
+    `CASE WHEN ${isUnscoredSql(alias, DTTGoal, Prompt)} THEN ${ofEntriesSql(alias, ofTrials)} ELSE ${alias}.${stored} END`;
+  return `${column('msemr_valuerationumeratorvalue', `SUM(${isCorrectTrialSql('c')})`)} AS numerator,
+    ${column('msemr_valueratiodenominatorvalue', 'count(*)')} AS denominator`;
 }

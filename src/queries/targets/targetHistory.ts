@@ -25,7 +25,7 @@ import { dateOfDayEntry } from '../../shared/time/localCalendarDay';
 import { holdsDataSql, isActiveRecordSql } from '../clinicalSql';
 import { isExcludedStatus } from '../observations/exclusionStatus';
 import { recordedAtSql } from '../observations/recordedAtSql';
-import { scoredQuantitySql } from '../observations/scoredQuantitySql';
+import { scoredQuantitySql, scoredRatioColumnsSql } from '../observations/scoredQuantitySql';
 import { type DeviceReceipt, isUnseenBy, readDeviceReceipts, readersOf } from './commentReaders';
 import { readLifecycle, readPromptChanges } from './historyChanges';
 import {
@@ -165,8 +165,7 @@ async function readObservations(
        o.kvt_category_id AS categoryId, o.kvt_encounterservice_id AS sessionId, o.kvtemr_valuetext AS valueText,
        EXISTS (SELECT 1 FROM kvt_goallifecycleactivity gla WHERE gla.kvt_goal_id = o.kvt_target_id
          AND lower(gla.kvt_achievementstatus_id) = '${ACHIEVEMENT_STATUS_GENERALIZING_ID}') AS wasGeneralized,
-       o.msemr_valuerationumeratorvalue AS numerator, o.msemr_valueratiodenominatorvalue AS denominator,
-       ${scoredQuantitySql('o')} AS quantity,
+       ${scoredRatioColumnsSql('o')}, ${scoredQuantitySql('o')} AS quantity,
        (SELECT count(*) FROM msemr_observationcomponent c WHERE c.msemr_observation_id = o.id) AS components,
        ${holdsDataSql('o')} AS holdsData, ${performerFields('o.kvt_performer_id')}
      FROM msemr_observation o LEFT JOIN contact performer ON performer.id ${inAnyCaseSql('o.kvt_performer_id')}

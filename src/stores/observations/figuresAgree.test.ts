@@ -3,6 +3,7 @@
 import { expect, it, vi } from 'vitest';
 import { setUpCollectionSession } from '../../../tests/support/collectionSession';
 import { computeScoreChartLayout } from '../../components/charts/computeScoreChartLayout';
+import { OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
 import {
   GOALTARGET_MEASURE_DURATION_TYPE,
   GOALTARGET_MEASURE_OBSERVATION_PERIOD,
@@ -239,6 +240,9 @@ async function readReport(): Promise<(targetId: string) => number | null> {
 }
 
 async function expectOneFigure(measures: Readonly<Record<string, Measure>>, isRunning: boolean) {
+  const stored = new Map<string, number | null>();
+  for (const name of Object.keys(measures)) stored.set(name, await storedFigure(name));
+  if (isRunning) await rememberOneEntry();
   await store().loadTargetsForSession(sessionId(), isRunning ? 'in-progress' : null);
   const noted = await readNote();
   const reported = await readReport();
@@ -252,7 +256,7 @@ async function expectOneFigure(measures: Readonly<Record<string, Measure>>, isRu
       opened: shownFigure(store().currentTarget as TargetListItem),
       ...(await chartedAndHistory(listed)),
       note: noted(listed),
-      stored: await storedFigure(name),
+      stored: stored.get(name),
       reported: reported(listed.id),
     };
     const one = {
@@ -270,9 +274,18 @@ async function expectOneFigure(measures: Readonly<Record<string, Measure>>, isRu
 }
 
 /** Until the end of the session a summary tells what the device knew that wrote it last. */
-const rememberOneEntry = () =>
-  clinical.rows(`UPDATE msemr_observation SET msemr_valueratiodenominatorvalue = 1
-    WHERE msemr_valueratiodenominatorvalue > 1 AND msemr_valueboolean = 1`);
+async function rememberOneEntry(): Promise<void> {
+  const { Count, DTTGoal, Prompt } = OBSERVATION_CODE_IDS;
+  await clinical.rows(
+    `UPDATE msemr_observation SET msemr_valueratiodenominatorvalue = 1 WHERE msemr_valueboolean = 1 OR msemr_code_id IN (?, ?)`,
+    DTTGoal,
+    Prompt,
+  );
+  await clinical.rows(
+    'UPDATE msemr_observation SET msemr_valuetypequantityvalue = 1 WHERE msemr_code_id = ?',
+    Count,
+  );
+}
 
 async function expectOneFigureThroughout(measures: Readonly<Record<string, Measure>>) {
   // The report would average what earlier sessions recorded.
@@ -285,7 +298,6 @@ async function expectOneFigureThroughout(measures: Readonly<Record<string, Measu
     await record(await open(name));
     await settle();
   }
-  await rememberOneEntry();
   await expectOneFigure(measures, true);
   await EndObservationsService.endObservations({ encounterServiceId: sessionId(), keepScheduledEnd: true });
   await expectOneFigure(measures, false);

@@ -7,7 +7,7 @@ import { databaseService } from '../../../database/databaseService';
 import { isExcludedStatus } from '../../../queries/observations/exclusionStatus';
 import type { TaskAnalysisTrialRow } from '../../../queries/observations/observations';
 import { recordedAtSql } from '../../../queries/observations/recordedAtSql';
-import { scoredQuantitySql } from '../../../queries/observations/scoredQuantitySql';
+import { scoredQuantitySql, scoredRatioColumnsSql } from '../../../queries/observations/scoredQuantitySql';
 import { idsEqual } from '../../../shared/ids/idsEqual';
 import type { EntryKind } from '../../../shared/measures/entries';
 import { measureOf } from '../../../shared/measures/MEASURES';
@@ -54,6 +54,8 @@ interface ObservationRow extends SqlRow {
   readonly performerName: string | null;
   readonly msemr_valuerationumeratorvalue: number | null;
   readonly msemr_valueratiodenominatorvalue: number | null;
+  readonly numerator: number | null;
+  readonly denominator: number | null;
   readonly quantity: number | null;
 }
 
@@ -77,7 +79,7 @@ export async function loadDataPoint(
   const [row] = await databaseService.executeSql<ObservationRow>(
     `SELECT o.*, NULLIF(o.kvt_encounterservice_id, '') AS sessionId, performer.fullname AS performerName,
        ea.kvt_periodstart AS sessionStart, ea.kvt_periodend AS sessionEnd, ea.statuscode AS sessionStatus,
-       ${recordedAtSql('o')} AS date, ${scoredQuantitySql('o')} AS quantity
+       ${recordedAtSql('o')} AS date, ${scoredRatioColumnsSql('o')}, ${scoredQuantitySql('o')} AS quantity
      FROM msemr_observation o
      LEFT JOIN contact performer ON performer.id ${inAnyCaseSql('o.kvt_performer_id')}
      LEFT JOIN kvt_encounterassignment ea ON ea.id = o.kvt_encounterservice_id
@@ -110,8 +112,8 @@ export async function loadDataPoint(
     categoryId: asText('kvt_category_id'),
     isExcluded: isExcludedStatus(asText('msemr_status')),
     note: parseObservationNote(row[VALUE_TEXT_COLUMN]),
-    numerator: row.msemr_valuerationumeratorvalue,
-    denominator: row.msemr_valueratiodenominatorvalue,
+    numerator: row.numerator,
+    denominator: row.denominator,
     quantity,
     entries: isTaskAnalysis
       ? []
