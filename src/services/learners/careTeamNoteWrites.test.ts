@@ -66,6 +66,17 @@ describe('a saved note', () => {
     expect(await clinical.queued()).toEqual([]);
   });
 
+  it('holds what was changed after an attempt whose answer was lost', async () => {
+    answers('post', { id: 'first', noteText: 'Offer a choice.', title: 'Choices' });
+    const put = answers('put', { id: 'first', noteText: 'Offer two choices.', title: 'Choices' });
+    const save = (text: string) => createCareTeamNote(clinical.id('mia'), 'request', 'Choices', text);
+    await save('Offer a  choice.');
+    expect(put).not.toHaveBeenCalled();
+    expect(await save('Offer two choices.')).toMatchObject({ id: 'first', noteText: 'Offer two choices.' });
+    expect(put.mock.lastCall?.[1]).toEqual({ noteText: 'Offer two choices.', title: 'Choices' });
+    expect(await localTexts()).toContain('Offer two choices.');
+  });
+
   it('never reaches the database of an account that was opened meanwhile', async () => {
     vi.spyOn(apiClient, 'post').mockImplementation(async () => {
       setActiveAccount('production', 'production~somebody-else');

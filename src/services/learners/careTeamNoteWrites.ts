@@ -13,6 +13,7 @@ import {
   upsertLocalCareTeamNote,
 } from '../../queries/learners/careTeamNotes';
 import { mergeEditedText } from '../../shared/edits/mergeEdit';
+import { collapseWhitespace } from '../../shared/observations/observationNotes';
 import { normalizeIsoUtc } from '../../shared/time/dates';
 import { openAccountAtCall } from '../accounts/signIn/openAccountAtCall';
 import { apiClient } from '../api/apiClient';
@@ -32,7 +33,10 @@ const READ_TIMEOUT_MS = 10_000;
 
 const log = logger.child('CareTeamNotes');
 
-/** A repeated `requestId` makes no second note. */
+/**
+ * A repeated `requestId` makes no second note: the server answers with the first, as it was then. What its author has
+ * changed since the attempt that seemed to fail is saved after it.
+ */
 export async function createCareTeamNote(
   patientId: string,
   requestId: string,
@@ -40,7 +44,13 @@ export async function createCareTeamNote(
   noteText: string,
 ): Promise<SavedCareTeamNote> {
   const body = { requestId, noteText: noteText.trim(), title: title.trim() };
-  return save('create', patientId, (options) => apiClient.post(careTeamNotesPath(patientId), body, options));
+  const note = await save('create', patientId, (options) =>
+    apiClient.post(careTeamNotesPath(patientId), body, options),
+  );
+  const isSame = (saved: string | null, sent: string) =>
+    saved === null || collapseWhitespace(saved) === collapseWhitespace(sent);
+  if (isSame(note.noteText, body.noteText) && isSame(note.title, body.title)) return note;
+  return replaceTexts(patientId, note.id, { noteText: body.noteText, title: body.title });
 }
 
 /**
@@ -56,14 +66,20 @@ export async function updateCareTeamNote(
   const stored = (await readCurrentTexts(noteId)) ?? shown;
   const merged = (field: keyof CareTeamNoteTexts) =>
     mergeEditedText(shown[field], edited[field].trim(), stored[field], field);
-  const body = { noteText: merged('noteText'), title: merged('title') };
-  return save(
+  return replaceTexts(patientId, noteId, { noteText: merged('noteText'), title: merged('title') });
+}
+
+const replaceTexts = (
+  patientId: string,
+  noteId: string,
+  texts: CareTeamNoteTexts,
+): Promise<SavedCareTeamNote> =>
+  save(
     'edit',
     patientId,
-    (options) => apiClient.put(careTeamNotesPath(patientId, noteId), body, options),
+    (options) => apiClient.put(careTeamNotesPath(patientId, noteId), texts, options),
     noteId,
   );
-}
 
 /** As the server has them, else as this device last heard of them. */
 async function readCurrentTexts(noteId: string): Promise<CareTeamNoteTexts | null> {

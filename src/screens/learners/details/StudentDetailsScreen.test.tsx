@@ -138,6 +138,7 @@ describe('the screen of a learner', () => {
     setWindowWidth(1600);
     open();
     const leo = await screen.findByRole('button', { name: 'Leo Park' });
+    await screen.findByRole('heading', { name: 'Mia Stone' });
     const { getStudentById } = useStudentsStore.getState();
     act(() => useStudentsStore.setState({ getStudentById: () => new Promise(() => {}) }));
     fireEvent.click(leo);
