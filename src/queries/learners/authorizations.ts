@@ -149,9 +149,10 @@ async function readSessionCare(sessionId: string): Promise<SessionCare | undefin
   return care;
 }
 
-/** The owner of the authorization that covers the range, else of the newest one. */
+/** The owner of the authorization that covers the range, today without one; else of the newest. */
 async function decidingBusinessUnit(choice: AuthorizationChoice): Promise<string | null> {
   const { learnerId, dateRange, episodeOfCareId } = choice;
+  const range = dateRange?.start || dateRange?.end ? dateRange : todayDateRange();
   const [authorization] = await databaseService.executeSql<{ businessUnitId: string | null }>(
     `SELECT a.owningbusinessunit_id AS businessUnitId
      FROM msemr_episodeofcare eoc JOIN kvtemr_authorization a ON a.kvtemr_episodeofcare_id = eoc.id
@@ -160,8 +161,8 @@ async function decidingBusinessUnit(choice: AuthorizationChoice): Promise<string
     [
       learnerId,
       ...(episodeOfCareId ? [episodeOfCareId] : []),
-      toLocalDateOnly(dateRange?.start) || null,
-      toLocalDateOnly(dateRange?.end) || null,
+      toLocalDateOnly(range.start) || null,
+      toLocalDateOnly(range.end) || null,
     ],
   );
   return authorization?.businessUnitId ?? null;

@@ -21,9 +21,9 @@ import {
 const clinical = setUpClinicalDb();
 
 describe('the programme of a learner', () => {
-  const { ABA_SUB_DOMAINS, DIR_SUB_DOMAINS, DIR_DOMAINS } = CODE_SYSTEM_URLS;
+  const { ABA_DOMAINS, ABA_SUB_DOMAINS, DIR_SUB_DOMAINS, DIR_DOMAINS } = CODE_SYSTEM_URLS;
 
-  it('follows the authorization that covers the day, else the newest one', async () => {
+  it('follows the authorization that covers the day, today unless one is named, else the newest', async () => {
     const learner = clinical.id('leo');
     const episode = clinical.id('leo-episode');
     // Newer than the learner's present authorization, and only to come.
@@ -38,8 +38,14 @@ describe('the programme of a learner', () => {
     const on = (day: string) => ({ start: day, end: day });
     expect(await resolveSubDomainUrl(learner, on(today), episode)).toBe(ABA_SUB_DOMAINS);
     expect(await resolveSubDomainUrl(learner, on('2098-06-01'))).toBe(DIR_SUB_DOMAINS);
-    expect(await resolveSubDomainUrl(learner)).toBe(DIR_SUB_DOMAINS);
+    expect(await resolveSubDomainUrl(learner)).toBe(ABA_SUB_DOMAINS);
     expect(await resolveSubDomainUrl(learner, null, 'another episode')).toBe(ABA_SUB_DOMAINS);
+    expect((await resolveGoalBankUrls({ learnerId: learner })).domainUrl).toBe(ABA_DOMAINS);
+    await clinical.rows(
+      'UPDATE kvtemr_authorization SET kvtemr_periodenddate = ? WHERE id = ?',
+      '2001-01-01 05:00:00',
+      clinical.id('leo-authorization'),
+    );
     expect((await resolveGoalBankUrls({ learnerId: learner })).domainUrl).toBe(DIR_DOMAINS);
     expect(await isDirEpisodeOfCare(episode)).toBe(true);
     expect(await isDirEpisodeOfCare(clinical.id('mia-episode'))).toBe(false);

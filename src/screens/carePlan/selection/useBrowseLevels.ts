@@ -4,7 +4,6 @@ import { Alert } from 'react-native';
 import { useReloadableQuery } from '../../../components/hooks/useReloadableQuery';
 import { CODE_SYSTEM_URLS } from '../../../config/codeSystems';
 import { logger } from '../../../ground/logger/logger';
-import { todayDateRange } from '../../../queries/clinicalSql';
 import { listCodeSystemConcepts, listSubDomains } from '../../../queries/codeSystems';
 import { resolveGoalBankUrls } from '../../../queries/learners/authorizations';
 import { useNewestRun } from '../useNewestRun';
@@ -44,7 +43,7 @@ export function useBrowseLevels(learnerId: string, episodeOfCareId: string | und
 
   const loadRoot = useCallback(async () => {
     const isNewest = startRun();
-    const urls = await resolveGoalBankUrls({ learnerId, episodeOfCareId, dateRange: todayDateRange() });
+    const urls = await resolveGoalBankUrls({ learnerId, episodeOfCareId });
     const sections = await readRootSections(urls.domainUrl);
     if (!isNewest()) return;
     setBankUrls(urls);
