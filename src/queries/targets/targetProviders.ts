@@ -110,10 +110,12 @@ async function findOrCreateCareTeam(tx: QueuedWriter, targetId: string, now: str
   return careTeamId;
 }
 
+/** Without those who are named by a role that this device lacks: nobody here can tell who they are, or take them off. */
 const listMembers = (db: SqlRunner, targetId: string) =>
   db.executeSql<{ participantId: string; providerId: string }>(
-    `SELECT ctp.id AS participantId, COALESCE(${PARTICIPANT_PRACTITIONER_SQL}, '') AS providerId
+    `SELECT ctp.id AS participantId, ${PARTICIPANT_PRACTITIONER_SQL} AS providerId
      FROM msemr_goal g JOIN msemr_careteamparticipant ctp ON ctp.msemr_careteam_id = g.kvt_careteam_id
-     ${PARTICIPANT_ROLE_JOIN_SQL} WHERE g.id = ? ORDER BY ctp.CreatedAt, ctp.id`,
+     ${PARTICIPANT_ROLE_JOIN_SQL} WHERE g.id = ? AND ${PARTICIPANT_PRACTITIONER_SQL} <> ''
+     ORDER BY ctp.CreatedAt, ctp.id`,
     [targetId],
   );

@@ -374,6 +374,15 @@ it('makes the care team hold exactly the given people, and creates it where ther
   ]);
 });
 
+it('leaves on the care team whom only a role names that this device lacks', async () => {
+  const clinician = clinical.id('clinician');
+  await clinical.rows('UPDATE msemr_careteamparticipant SET msemr_memberpractioner_id = NULL');
+  await clinical.rows('DELETE FROM msemr_practitionerrole WHERE msemr_practitioner_id <> ?', clinician);
+  expect(await listTargetProviderIds(target())).toEqual([clinician]);
+  await updateTargetAssignedProviders(target(), [], [clinician]);
+  expect(await clinical.queued()).toEqual(['delete msemr_careteamparticipant']);
+});
+
 it('writes only what the user changed of a care team that changed meanwhile', async () => {
   const [clinician, supervisor] = [clinical.id('clinician'), clinical.id('supervisor')];
   await updateTargetAssignedProviders(target(), ['joined-meanwhile', clinician]);
