@@ -105,6 +105,9 @@ describe('the learner list', () => {
     expect(await search('STO')).toEqual(['Mia']);
     expect(await search('o ')).toEqual(['Leo']);
     expect(await search("' OR 1=1 --")).toEqual([]);
+    await clinical.rows("UPDATE contact SET fullname = 'Stone, Mia' WHERE id = ?", clinical.id('mia'));
+    expect([await search('mia stone'), await search('stone, m')]).toEqual([['Mia'], ['Mia']]);
+    await clinical.reset();
   });
 
   it('shows nobody when the care teams cannot be read, and says so', async () => {

@@ -41,7 +41,9 @@ export interface ScheduledLearner {
   episodeOfCareId: string;
 }
 
-const STUDENT_FIELDS = `c.id, NULLIF(trim(COALESCE(c.firstname, '') || ' ' || COALESCE(c.middlename, '')), '') AS firstName,
+const FIRST_NAMES = "trim(COALESCE(c.firstname, '') || ' ' || COALESCE(c.middlename, ''))";
+
+const STUDENT_FIELDS = `c.id, NULLIF(${FIRST_NAMES}, '') AS firstName,
   c.lastname AS lastName, c.fullname AS fullName, c.nickname,
   COALESCE(NULLIF(c.mobilephone, ''), c.telephone2) AS phone`;
 
@@ -62,15 +64,16 @@ export function getStudentsForList(practitionerId?: string | null): Promise<Stud
   return listStudents(practitionerId);
 }
 
-/** The text counts as typed, blanks included. */
+/** The text counts as typed, blanks included. Full names may be stored as "Last, First": the list shows them the other way. */
 export function searchStudentsByName(
   text: string,
   practitionerId?: string | null,
 ): Promise<StudentListItem[]> {
   const pattern = `%${text}%`;
   return listStudents(practitionerId, {
-    sql: 'AND (c.firstname LIKE ? OR c.lastname LIKE ? OR c.fullname LIKE ?)',
-    params: [pattern, pattern, pattern],
+    sql: `AND (c.firstname LIKE ? OR c.lastname LIKE ? OR c.fullname LIKE ?
+      OR ${FIRST_NAMES} || ' ' || COALESCE(c.lastname, '') LIKE ?)`,
+    params: [pattern, pattern, pattern, pattern],
   });
 }
 

@@ -33,7 +33,9 @@ export function LearnerListPane(props: LearnerListPaneProps) {
   const shown = useMemo(() => {
     const wanted = search.trim().toLowerCase();
     return students.filter(({ fullName, firstName, lastName }) =>
-      (fullName || `${firstName ?? ''} ${lastName ?? ''}`).toLowerCase().includes(wanted),
+      [fullName ?? '', `${firstName ?? ''} ${lastName ?? ''}`].some((name) =>
+        name.toLowerCase().includes(wanted),
+      ),
     );
   }, [students, search]);
   return (
