@@ -106,6 +106,25 @@ describe('the screen of a learner', () => {
     await screen.findByRole('button', { name: 'Change care plan view' });
   });
 
+  it('goes on with the episode of care that has begun while the screen was open', async () => {
+    const landSync = catchSyncs();
+    open({ episodeOfCareId: clinical.id('mia-episode') });
+    await screen.findByRole('button', { name: 'Change care plan view' });
+    await clinical.put('msemr_episodeofcare', { id: 'begun', msemr_patient_id: clinical.id('mia') });
+    await clinical.put('kvtemr_authorization', {
+      id: 'of the begun one',
+      kvtemr_episodeofcare_id: 'begun',
+      kvtemr_periodstartdate: '2020-01-01',
+      kvtemr_periodenddate: '2098-12-31',
+    });
+    landSync();
+    // Nobody is on its care team yet.
+    await waitFor(() => expect(screen.queryByRole('button', { name: 'Change care plan view' })).toBeNull());
+    await press('More options');
+    fireEvent.click(await screen.findByText('Export Graphs'));
+    await screen.findByText(/^ReassessmentReport .*"episodeOfCareId":"begun"/);
+  });
+
   it('says when a search of the care plan finds nothing', async () => {
     setWindowWidth(1100);
     open();
