@@ -11,6 +11,14 @@ const RUN_DIRECTLY = /^\s*(?:BEGIN|COMMIT|ROLLBACK|END|VACUUM|DETACH)\b/i;
 const UNREAD_PARTS = /--[^\n]*|\/\*[\s\S]*?(?:\*\/|$)|'[^']*'|"[^"]*"|`[^`]*`|\[[^\]]*\]/g;
 const REACHES_FILES = /(?:^|;)\s*(?:EXPLAIN\s+)?(?:ATTACH\b|VACUUM\b[^;]*\bINTO\b)/i;
 
+/** From so many rows on, the driver is faster with lists of values than with records. */
+const MANY_ROWS = 32;
+/** Statements that read many rows the last time; the driver gives their rows as lists. */
+const longReads = new WeakSet<Database.Statement<unknown[]>>();
+
+/** A statement for several rows writes each of them faster; above this it gains nothing more. */
+const ROWS_PER_INSERT = 50;
+
 export type StatementCache = Map<string, Database.Statement<unknown[]>>;
 
 export interface StatementResult {
@@ -38,12 +46,12 @@ export function runOne(
     }
   }
   const values = params.map(normalizeParam);
-  if (statement.reader) return { rows: statement.all(values) as DbRow[], rowsAffected: 0 };
+  if (statement.reader) return { rows: readRows(statement, values), rowsAffected: 0 };
   const { changes, lastInsertRowid } = statement.run(values);
   return { rows: [], rowsAffected: changes, insertId: Number(lastInsertRowid) };
 }
 
-export function prepareCached(
+function prepareCached(
   connection: Database.Database,
   statements: StatementCache,
   sql: string,
@@ -54,6 +62,59 @@ export function prepareCached(
     statements.set(sql, statement);
   }
   return statement;
+}
+
+/** INSERT OR REPLACE of every row, in one transaction. */
+export function replaceRows(
+  connection: Database.Database,
+  statements: StatementCache,
+  { table, columns, rows }: { table: string; columns: readonly string[]; rows: readonly DbValue[][] },
+): void {
+  const names = columns.map((column) => `"${column}"`).join(', ');
+  const marks = `(${columns.map(() => '?').join(', ')})`;
+  const insertOf = (count: number) =>
+    prepareCached(
+      connection,
+      statements,
+      `INSERT OR REPLACE INTO "${table}" (${names}) VALUES ${Array(count).fill(marks).join(', ')}`,
+    );
+  connection.transaction(() => {
+    const together = rows.length - (rows.length % ROWS_PER_INSERT);
+    for (let first = 0; first < together; first += ROWS_PER_INSERT) {
+      const values: unknown[] = [];
+      for (const row of rows.slice(first, first + ROWS_PER_INSERT)) {
+        // Counted together, a short row would take the next one's values.
+        if (row.length !== columns.length)
+          throw new RangeError(`${row.length} values for ${columns.length} columns`);
+        for (const value of row) values.push(normalizeParam(value));
+      }
+      insertOf(ROWS_PER_INSERT).run(values);
+    }
+    for (const row of rows.slice(together)) insertOf(1).run(row.map(normalizeParam));
+  })();
+}
+
+function readRows(statement: Database.Statement<unknown[]>, values: unknown[]): DbRow[] {
+  const answer = statement.all(values);
+  const isLong = answer.length >= MANY_ROWS;
+  if (!longReads.has(statement)) {
+    if (isLong) {
+      longReads.add(statement);
+      statement.raw(true);
+    }
+    return answer as DbRow[];
+  }
+  // Asked each time: the table may have got another column since.
+  const names = statement.columns().map(({ name }) => name);
+  if (!isLong) {
+    longReads.delete(statement);
+    statement.raw(false);
+  }
+  return (answer as DbRow[string][][]).map((list) => {
+    const row: DbRow = {};
+    for (let index = 0; index < names.length; index++) row[names[index] as string] = list[index] ?? null;
+    return row;
+  });
 }
 
 /** A script that got into the page could otherwise write any file of the user's, a key for a remote login included. */
@@ -67,7 +128,7 @@ function refuseOtherFiles(sql: string): void {
  * The driver binds every JavaScript number as a double, and a double stored in a TEXT column reads
  * back as "119650000.0", a code that the server refuses. Whole numbers are therefore bound as integers.
  */
-export function normalizeParam(value: DbValue): unknown {
+function normalizeParam(value: DbValue): unknown {
   if (typeof value === 'number') return Number.isSafeInteger(value) ? BigInt(value) : value;
   if (typeof value === 'boolean') return value ? 1n : 0n;
   return value ?? null;

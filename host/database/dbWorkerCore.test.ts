@@ -176,6 +176,27 @@ describe('statements', () => {
     expect(rows(handle, 'SELECT * FROM t')).toEqual([{ a: 1, b: 2 }]);
   });
 
+  it('reads and writes hundreds of rows as it does one', () => {
+    const handle = open();
+    exec(handle, 'CREATE TABLE t (a TEXT PRIMARY KEY, b)');
+    const values = Array.from({ length: 120 }, (_, index) => [
+      `${index}`.padStart(3, '0'),
+      index % 7 || null,
+    ]);
+    const write = (rows: DbValue[][]) =>
+      answer('writeColumnarRows', { handle, table: 't', columns: ['a', 'b'], rows });
+    expect(write([...values, ['007', 'again']])).toMatchObject({ result: { count: 121 } });
+    expect(write([['short'], ...values.slice(1, 50), ['x', 1, 2]])).toMatchObject({ ok: false });
+
+    const expected: DbRow[] = values.map(([a, b]) => ({ a, b }) as DbRow);
+    expected[7] = { a: '007', b: 'again' };
+    const read = (limit: number) =>
+      exec(handle, 'SELECT * FROM t WHERE a <> ? ORDER BY a LIMIT ?', ['x', limit]).rows;
+    for (const limit of [200, 200, 2, 200]) expect(read(limit)).toEqual(expected.slice(0, limit));
+    exec(handle, 'ALTER TABLE t ADD COLUMN c DEFAULT 2');
+    expect(read(200)).toEqual(expected.map((row) => ({ ...row, c: 2 })));
+  });
+
   it('leaves nothing of a batch or a columnar write that fails half-way', () => {
     const handle = open();
     exec(handle, 'CREATE TABLE t (a NOT NULL)');

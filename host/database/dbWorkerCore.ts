@@ -14,7 +14,7 @@ import {
   parkFileSet,
   probeFileSet,
 } from './dbFileSets';
-import { normalizeParam, prepareCached, runOne, type StatementCache } from './dbStatements';
+import { replaceRows, runOne, type StatementCache } from './dbStatements';
 import { DbWorkerReadOnlyError, isReadOnlyFailure, openWritable, type SqliteDriver } from './dbWritableOpen';
 
 export interface DbWorkerCoreOptions {
@@ -83,14 +83,8 @@ export function createDbWorkerCore(options: DbWorkerCoreOptions): DbWorkerCore {
     writeColumnarRows({ handle, table, columns, rows }) {
       databaseOf(handle);
       if (rows.length === 0 || columns.length === 0) return { count: 0 };
-      const names = columns.map((column) => `"${column}"`).join(', ');
-      const marks = columns.map(() => '?').join(', ');
-      const sql = `INSERT OR REPLACE INTO "${table}" (${names}) VALUES (${marks})`;
       return withWritableConnection(handle, ({ connection, statements }) => {
-        const insert = prepareCached(connection, statements, sql);
-        connection.transaction(() => {
-          for (const row of rows) insert.run(row.map(normalizeParam));
-        })();
+        replaceRows(connection, statements, { table, columns, rows });
         return { count: rows.length };
       });
     },

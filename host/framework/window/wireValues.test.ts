@@ -11,6 +11,8 @@ test.each<[string, unknown]>([
   ['bytes', { a: new Uint8Array([1, 2, 3]), b: [new Uint8Array(0)] }],
   ['what JSON has no form for', [undefined, Number.NaN, Number.POSITIVE_INFINITY, -0, { gone: undefined }]],
   ['a date', { at: new Date(5) }],
+  ['many dates', Array.from({ length: 9 }, (_, day) => new Date(day))],
+  ['many blocks', Array.from({ length: 9 }, (_, byte) => new Uint8Array([byte]))],
   ['a record that looks like a mark', { $wire: 'bytes', value: 0, b: new Uint8Array([7]) }],
   ['nothing', undefined],
 ])('%s arrive unchanged', (_name, value) => {

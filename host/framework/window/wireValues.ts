@@ -18,10 +18,9 @@ const LISTED_ROWS = 8;
 const LISTED_DEPTH = 5;
 
 export function packValue(value: unknown): WireValue {
-  if (!needsMarks(value)) {
-    const listed = listRows(value, LISTED_DEPTH);
+  const listed = listRows(value, LISTED_DEPTH);
+  if (!needsMarks(listed))
     return { text: (listed === value ? PLAIN : LISTED) + JSON.stringify(listed), blocks: [] };
-  }
   const blocks: Uint8Array[] = [];
   return { text: MARKED + JSON.stringify(mark(value, blocks)), blocks };
 }
@@ -74,15 +73,20 @@ export function decodeFrame(frame: Uint8Array): unknown {
 
 type Fields = Record<string, unknown>;
 
+class ListedRows {
+  readonly [MARK] = 'rows';
+  constructor(
+    readonly names: string[],
+    readonly rows: unknown[][],
+  ) {}
+}
+
 /** The same value where it holds no rows. */
 function listRows(value: unknown, depth: number): unknown {
-  if (typeof value !== 'object' || value === null || depth === 0) return value;
+  if (typeof value !== 'object' || value === null || depth === 0 || !isPlain(value)) return value;
   if (Array.isArray(value)) {
     const names = sharedNames(value);
-    if (names) {
-      const rows = (value as Fields[]).map((row) => names.map((name) => row[name]));
-      return { [MARK]: 'rows', names, rows };
-    }
+    if (names) return new ListedRows(names, value.map(Object.values));
     if (typeof value[0] !== 'object') return value;
   }
   return changeMembers(value, (member) => listRows(member, depth - 1));
@@ -105,10 +109,13 @@ function sharedNames(rows: readonly unknown[]): string[] | null {
   if (rows.length < LISTED_ROWS) return null;
   let names: string[] | null = null;
   for (const row of rows) {
-    if (typeof row !== 'object' || row === null || Array.isArray(row)) return null;
+    if (typeof row !== 'object' || row === null || Array.isArray(row) || !isPlain(row)) return null;
     const own = Object.keys(row);
-    names ??= own;
-    if (own.length !== names.length || own.includes('__proto__')) return null;
+    if (!names) {
+      if (own.includes('__proto__')) return null;
+      names = own;
+    }
+    if (own.length !== names.length) return null;
     for (let index = 0; index < own.length; index++) if (own[index] !== names[index]) return null;
   }
   return names;
@@ -157,7 +164,8 @@ function arrayNeedsMarks(values: unknown[]): boolean {
 }
 
 function objectNeedsMarks(value: object): boolean {
-  if (ArrayBuffer.isView(value) || value instanceof ArrayBuffer || value instanceof Date) return true;
+  if (value instanceof ListedRows) return value.rows.some(arrayNeedsMarks);
+  if (!isPlain(value)) return true;
   const record = value as Record<string, unknown>;
   for (const key of Object.keys(record)) {
     const member = record[key];
@@ -166,13 +174,19 @@ function objectNeedsMarks(value: object): boolean {
   return false;
 }
 
+/** JSON has a form for it, unless for one of its members. */
+const isPlain = (value: object): boolean => !isBytes(value) && !(value instanceof Date);
+
+const isBytes = (value: unknown): value is ArrayBufferView | ArrayBuffer =>
+  ArrayBuffer.isView(value) || value instanceof ArrayBuffer;
+
 function mark(value: unknown, blocks: Uint8Array[]): unknown {
   if (!needsMarks(value)) return value;
   if (value === undefined) return { [MARK]: 'undefined' };
   if (typeof value === 'number')
     return { [MARK]: 'number', value: Object.is(value, -0) ? '-0' : String(value) };
   if (value instanceof Date) return { [MARK]: 'date', value: value.getTime() };
-  if (ArrayBuffer.isView(value) || value instanceof ArrayBuffer) {
+  if (isBytes(value)) {
     blocks.push(
       value instanceof ArrayBuffer
         ? new Uint8Array(value)
