@@ -536,6 +536,19 @@ describe('a confirmed zero', () => {
     expect(row(name)).toMatchObject({ totalTrials: 1, hasObservations: true, confirmedZero: false });
   });
 
+  it('is not stored over a time that another program has recorded', async () => {
+    const name = 'mia-throwing-duration';
+    const brought = { id: session.summaryId(name), kvtemr_valueinteger: 50 };
+    await clinical.put('msemr_observation', {
+      ...brought,
+      kvt_encounterservice_id: session.sessionId(),
+      kvt_target_id: clinical.id(name),
+      msemr_code_id: OBSERVATION_CODE_IDS.TotalDuration,
+    });
+    expect(await store().confirmZeroBehaviors(clinical.id(name))).toBe('stored');
+    expect(await summary(name)).toMatchObject(brought);
+  });
+
   it('is withdrawn from a counted skill by taking back a count', async () => {
     const id = await open('mia-count');
     await store().markNoResponseForTarget(id);
