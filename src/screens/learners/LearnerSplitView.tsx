@@ -6,6 +6,7 @@ import { cloneElement, type ReactElement, type ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useIsWideDesktop } from '../../components/page/layoutHooks';
 import type { StudentsParams } from '../../routes/routes';
+import { leaveLearner } from './guidance/leaveLearner';
 import { LearnerListPane } from './LearnerListPane';
 
 export interface LearnerSplitViewProps {
@@ -30,10 +31,12 @@ export function LearnerSplitView(props: LearnerSplitViewProps) {
           isDisabled={interactionLocked}
           onSelect={(id, episodeOfCareId) => {
             if (id === patientId) return;
-            navigation.popTo('StudentDetails', {
-              patientId: id,
-              episodeOfCareId: episodeOfCareId ?? undefined,
-            });
+            leaveLearner(patientId, () =>
+              navigation.popTo('StudentDetails', {
+                patientId: id,
+                episodeOfCareId: episodeOfCareId ?? undefined,
+              }),
+            );
           }}
           onSelectTab={(detailsTab) =>
             navigation.popTo('StudentDetails', { patientId, detailsTab }, { merge: true })

@@ -28,8 +28,7 @@ import { useCarePlanViews } from './useCarePlanViews';
 import { type ProfileOptions, useProfile } from './useProfile';
 import { useReportMenu } from './useReportMenu';
 
-export interface LearnerDetailsProps
-  extends Pick<ProfileOptions, 'onUnsavedText' | 'hasPatientFailed' | 'reloadPatient'> {
+export interface LearnerDetailsProps extends Pick<ProfileOptions, 'hasPatientFailed' | 'reloadPatient'> {
   /** Of the shown learner; null until it is read. */
   readonly patient: StudentRecord | null;
   readonly tab: LearnerDetailsTab;
@@ -39,7 +38,7 @@ export interface LearnerDetailsProps
 const NO_DAYS: readonly Date[] = [];
 
 export function LearnerDetails(props: LearnerDetailsProps) {
-  const { patient, tab, showTab, hasPatientFailed, reloadPatient, onUnsavedText } = props;
+  const { patient, tab, showTab, hasPatientFailed, reloadPatient } = props;
   useFeatureFlagRevision();
   const { params } = useRoute<RouteProp<StudentsParams, 'StudentDetails'>>();
   const navigation = useNavigation<StackNavigationProp<StudentsParams>>();
@@ -62,7 +61,7 @@ export function LearnerDetails(props: LearnerDetailsProps) {
   // The form of a session can't look the learner up.
   const canAddSession = sessions.canAddSession && patient !== null;
   const profile = useProfile({
-    ...{ patientId, patient, served, isEditor, hasPatientFailed, reloadPatient, onUnsavedText },
+    ...{ patientId, patient, served, isEditor, hasPatientFailed, reloadPatient },
     learnerName: name ?? '',
     isShown: tab === 'profile',
   });

@@ -16,6 +16,8 @@ import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import type { SessionsState } from '../../../stores/sessions/SessionsState';
 import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
 import { useStudentsStore } from '../../../stores/useStudentsStore';
+import { holdUnsavedGuidance } from '../guidance/leaveLearner';
+import { LearnerSplitView } from '../LearnerSplitView';
 import { StudentDetailsScreen } from './StudentDetailsScreen';
 
 const screens = setUpClinicalScreens('supervisor');
@@ -43,6 +45,7 @@ function LearnerScreen() {
     </ToastContext.Provider>
   );
 }
+const ScreenOverLearner = () => <LearnerSplitView patientId={clinical.id('mia')} />;
 const open = (params: Partial<StudentsParams['StudentDetails']> = {}) =>
   renderRoute('StudentDetails', { patientId: clinical.id('mia'), ...params }, LearnerScreen, [
     { name: 'StudentsList' },
@@ -235,6 +238,19 @@ describe('guidance', () => {
     expect(screen.queryByRole('heading', { name: 'Leo Park' })).toBeNull();
     await screens.alerts.press('Discard');
     await screen.findByRole('heading', { name: 'Leo Park' });
+  });
+
+  it('is asked about also when another learner is chosen on a screen over it', async () => {
+    setWindowWidth(1600);
+    const release = holdUnsavedGuidance(clinical.id('mia'));
+    renderRoute('SessionRecurrenceList', { patientId: clinical.id('mia') }, ScreenOverLearner);
+    await press('Leo Park');
+    expect(screens.alerts.last()?.title).toBe('Discard Changes?');
+    const detailsOfLeo = new RegExp(`^StudentDetails .*${clinical.id('leo')}`);
+    expect(screen.queryByText(detailsOfLeo)).toBeNull();
+    await screens.alerts.press('Discard');
+    await screen.findByText(detailsOfLeo);
+    release();
   });
 
   it('keeps what was typed in view when a sync takes the role from its author', async () => {

@@ -12,7 +12,7 @@ import { useIsWideDesktop } from '../../../components/page/layoutHooks';
 import type { StudentRecord } from '../../../queries/learners/learners';
 import type { LearnerDetailsTab } from '../../../routes/LearnerDetailsTab';
 import type { StudentsParams } from '../../../routes/routes';
-import { askToDropGuidance } from '../guidance/useGuidance';
+import { leaveLearner } from '../guidance/leaveLearner';
 import { LearnerListPane } from '../LearnerListPane';
 import { useStudent } from '../useStudent';
 import { LearnerDetails } from './LearnerDetails';
@@ -28,7 +28,6 @@ export function StudentDetailsScreen() {
   useReadAgain(hasFailed, reload);
   useFollowStoredData(() => void reload());
   useCurrentEpisode(patient);
-  const [hasUnsavedText, setHasUnsavedText] = useState(false);
   return (
     <View style={[styles.screen, { backgroundColor: palette.background }]}>
       {isWideDesktop ? (
@@ -38,14 +37,13 @@ export function StudentDetailsScreen() {
           onSelectTab={showTab}
           onSelect={(id, episodeOfCareId) => {
             if (id === patientId) return;
-            const select = () =>
+            leaveLearner(patientId, () =>
               navigation.setParams({
                 patientId: id,
                 episodeOfCareId: episodeOfCareId ?? undefined,
                 scrollToGoalId: undefined,
-              });
-            if (hasUnsavedText) askToDropGuidance(select);
-            else select();
+              }),
+            );
           }}
         />
       ) : null}
@@ -60,7 +58,6 @@ export function StudentDetailsScreen() {
             patient={patient}
             hasPatientFailed={hasFailed}
             reloadPatient={reload}
-            onUnsavedText={setHasUnsavedText}
             {...{ tab, showTab }}
           />
         </View>

@@ -4,13 +4,13 @@ import { useOnSyncLanded } from '../../../components/hooks/useOnSyncLanded';
 import { formatBirthDate } from '../../../ground/dates/formatDates';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import type { StudentRecord } from '../../../stores/useStudentsStore';
-import { type GuidanceOptions, useGuidance } from '../guidance/useGuidance';
+import { useGuidance } from '../guidance/useGuidance';
 import type { ProfileDetails } from '../profile/ClientProfileOverview';
 import type { ClientProfileTabProps } from '../profile/ClientProfileTab';
 import type { ClientProfileFields } from '../profile/useClientProfileFields';
 import { useProfileData } from '../profile/useProfileData';
 
-export interface ProfileOptions extends Pick<GuidanceOptions, 'onUnsavedText'> {
+export interface ProfileOptions {
   readonly patientId: string;
   /** Of this learner; null until it is read. */
   readonly patient: StudentRecord | null;
@@ -32,7 +32,6 @@ export function useProfile(options: ProfileOptions): ClientProfileTabProps {
     knownAs: patient?.nickname || patient?.firstName || 'This learner',
     canAdd: featureFlagService.isEnabled('enableCareTeamNoteComposer') && isEditor && patient !== null,
     reload: readAgain,
-    onUnsavedText: options.onUnsavedText,
   });
   return {
     ...data,

@@ -4,7 +4,6 @@ import { Alert } from 'react-native';
 import { useBusyHold } from '../../../components/hooks/useBusyHold';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { useLeaveGuard } from '../../../components/hooks/useLeaveGuard';
-import { confirmDiscardChanges } from '../../../components/page/confirmLeavePage';
 import { saveFormOverShown } from '../../../ground/platform/saveOverShown';
 import type { CareTeamNote } from '../../../queries/learners/careTeamNotes';
 import {
@@ -19,24 +18,20 @@ import {
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import type { BcbaGuidanceCardProps } from './BcbaGuidanceCard';
 import { asNewGuidance, canSaveGuidanceDraft, type GuidanceDraft, newGuidanceDraft } from './guidanceDraft';
+import { askToDropGuidance, holdUnsavedGuidance } from './leaveLearner';
 
-export interface GuidanceOptions extends Pick<BcbaGuidanceCardProps, 'notes' | 'knownAs' | 'canAdd'> {
+interface GuidanceOptions extends Pick<BcbaGuidanceCardProps, 'notes' | 'knownAs' | 'canAdd'> {
   readonly patientId: string;
   /** Reads the notes again. */
   readonly reload: () => Promise<unknown>;
-  /** Told whether there is typed text that would be lost with the learner's screen, or with a change of the learner. */
-  readonly onUnsavedText: (hasUnsavedText: boolean) => void;
 }
 
 const NOT_SAVED = 'Guidance not saved';
 /** The texts, as the question between those of two devices calls them. */
 const TEXT_LABELS = { title: 'Title', noteText: 'Guidance' };
 
-export const askToDropGuidance = (drop: () => void): void =>
-  confirmDiscardChanges('Your changes will not be saved.', drop);
-
 export function useGuidance(options: GuidanceOptions): BcbaGuidanceCardProps {
-  const { patientId, notes, canAdd, reload, onUnsavedText } = options;
+  const { patientId, notes, canAdd, reload } = options;
   const currentContactId = useAuthStore((state) => state.userId);
   const [draft, setDraft] = useState<GuidanceDraft | null>(null);
   const [opened, setOpened] = useState<{ of: string; draft: GuidanceDraft } | null>(null);
@@ -47,7 +42,7 @@ export function useGuidance(options: GuidanceOptions): BcbaGuidanceCardProps {
   const shownDraft = canAdd || hasUnsavedText ? draft : null;
   useBusyHold(shownDraft !== null);
   useLeaveGuard(hasUnsavedText, askToDropGuidance);
-  useEffect(() => onUnsavedText(hasUnsavedText), [onUnsavedText, hasUnsavedText]);
+  useEffect(() => (hasUnsavedText ? holdUnsavedGuidance(patientId) : undefined), [hasUnsavedText, patientId]);
 
   const open = (note?: CareTeamNote) => {
     const fresh = newGuidanceDraft(note);
