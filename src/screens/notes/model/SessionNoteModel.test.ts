@@ -401,6 +401,22 @@ it.each([
   },
 );
 
+it('keeps the words of its review, too', async () => {
+  await removeNarrative();
+  const left = await openNote();
+  left.edit({ barriersAnswer: 'yes', barriersText: 'Noise' });
+  left.leave(false);
+  const built = 'Barriers to treatment: Noise.';
+  const typed = [{ index: 0, title: null, built, text: `${built}\n\nMia went home early.` }];
+  await sessionNotePersister.saveReviewDraft(left.sessionId, typed);
+  await saveSessionNarrativeObservation(left.sessionId, 'From elsewhere.', null, null);
+  await openNote();
+  const [kept] = await readReplacedNotes(left.sessionId);
+  expect(kept?.text).toMatch(/Noise\.\n\nMia went home early\.$/);
+  expect(await sessionNotePersister.restoreReviewDraft(left.sessionId)).toBeNull();
+  await clinical.rows('DELETE FROM AppLocalVariable');
+});
+
 describe('a narrative that was saved on another device', () => {
   const inputs = { hasCollectedObservations: false, isOwner: true, hasTemplates: false };
 

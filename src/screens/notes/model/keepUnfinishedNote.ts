@@ -7,10 +7,11 @@ import {
   readReplacedNotes,
 } from '../../../queries/notes/replacedNotes';
 import { sessionNotePersister } from '../../../services/notes/drafts/SessionNotePersister';
-import type { SessionNoteDraft } from '../../../services/notes/drafts/sessionNoteDrafts';
+import type { ReviewDraftEntry, SessionNoteDraft } from '../../../services/notes/drafts/sessionNoteDrafts';
 import { learnerFirstNameForNote } from '../../../services/notes/narrative/learnerToken';
 import { collapseWhitespace } from '../../../shared/observations/observationNotes';
 import { prepareReview } from '../review/prepareReview';
+import { restoreTyped } from '../review/ReviewTextDraft';
 import { printNarrative } from '../review/workingNarrative';
 import { type NoteSources, readNoteForm, readNoteView } from './loadNote';
 import type { NoteDraftKeeper } from './NoteDraftKeeper';
@@ -33,7 +34,8 @@ export async function keepUnfinishedNote(
     const unwritten = { ...session, status: 'incomplete', narrativeText: undefined } as const;
     const form = { ...sources, session: unwritten, isOwner: true };
     const view = await readNoteView(form);
-    const text = await printForm(form, view);
+    const typed = await sessionNotePersister.restoreReviewDraft(sessionId, accountKey);
+    const text = await printForm(form, view, typed ?? []);
     // A form that somebody has only looked at has a draft, too, and one that was saved as the device stopped still says so.
     const known = [await printForm({ ...form, draft: null }, view), session.narrativeText];
     if (!known.map(collapseWhitespace).includes(collapseWhitespace(text))) {
@@ -48,17 +50,26 @@ export async function keepUnfinishedNote(
       narrative: session.narrativeText,
     };
     await sessionNotePersister.saveDraft(settled, askedAt);
+    await sessionNotePersister.clearReviewDraft(sessionId, accountKey);
   } catch (error) {
     log.warn('could not keep an unfinished note beside the saved one', error);
   }
 }
 
-async function printForm(sources: NoteSources, view: NoteView): Promise<string> {
+/** `typedDraft`: what was typed in its review. */
+async function printForm(
+  sources: NoteSources,
+  view: NoteView,
+  typedDraft: readonly ReviewDraftEntry[] = [],
+): Promise<string> {
   const state = { ...INITIAL_NOTE, ...view, ...(await readNoteForm(sources, view)) };
   const sections = noteSections(view.template, {
     templateType: view.templateType,
     learnerName: learnerFirstNameForNote(sources.session),
     hasCarriedNotes: CARRIED_NOTES_KEY in state.responses,
   });
-  return printNarrative(prepareReview(state, sections, sessionDataItems(state, NOTHING_COLLECTED)));
+  const prepared = prepareReview(state, sections, sessionDataItems(state, NOTHING_COLLECTED));
+  const { texts, responses } = restoreTyped({ ...prepared, purpose: 'review', typedDraft });
+  const boxes = prepared.boxes.map((box, index) => ({ ...box, text: texts[index] ?? box.text }));
+  return printNarrative({ ...prepared, boxes }, responses);
 }
