@@ -11,7 +11,7 @@ import type { ReviewDraftEntry, SessionNoteDraft } from '../../../services/notes
 import { learnerFirstNameForNote } from '../../../services/notes/narrative/learnerToken';
 import { collapseWhitespace } from '../../../shared/observations/observationNotes';
 import { prepareReview } from '../review/prepareReview';
-import { restoreTyped } from '../review/ReviewTextDraft';
+import { restoreTyped } from '../review/sheetContent';
 import { printNarrative } from '../review/workingNarrative';
 import { type NoteSources, readNoteForm, readNoteView } from './loadNote';
 import type { NoteDraftKeeper } from './NoteDraftKeeper';

@@ -16,8 +16,8 @@ import { missingAnswers } from './missingAnswers';
 import type { NarrativeSheet, PreparedNarrative } from './NarrativeSheet';
 import { prepareEdit } from './prepareEdit';
 import { prepareReview } from './prepareReview';
-import { restoreTyped, typedEntries } from './ReviewTextDraft';
 import { savedOutline } from './savedOutline';
+import { restoreTyped, typedEntries } from './sheetContent';
 import { printNarrative, workingBox } from './workingNarrative';
 
 const section = (title: string, order: number, fields: ConfiguredField[]) =>

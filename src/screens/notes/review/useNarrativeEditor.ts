@@ -12,8 +12,9 @@ import { openDrafts } from '../model/openDrafts';
 import { saveNarrative } from '../model/saveNarrative';
 import { sessionNoteLog } from '../model/sessionNoteLog';
 import type { NarrativeSheet, OpenSheet } from './NarrativeSheet';
-import { ReviewTextDraft, restoreTyped, type SheetContent, typedEntries } from './ReviewTextDraft';
+import { ReviewTextDraft } from './ReviewTextDraft';
 import { savedOutline } from './savedOutline';
+import { restoreTyped, type SheetContent, typedEntries } from './sheetContent';
 import { printNarrative, workingBox } from './workingNarrative';
 
 const log = sessionNoteLog.child('NarrativeModal');
