@@ -10,8 +10,10 @@ beforeEach(async () => {
   db = await openTestDatabase('memory');
   await db.executeBatch(clinicalTableStatements());
   await db.executeSql(
-    "INSERT INTO contact (id, firstname, lastname, emailaddress1) VALUES ('c1', ' Ann ', '', 'Ann@x.org'), ('c2', 'Ben', 'B', NULL)",
+    `INSERT INTO contact (id, firstname, lastname, emailaddress1) VALUES
+       ('a parent', 'Ann', 'Moss', 'ann@x.org'), ('c1', ' Ann ', '', 'Ann@x.org'), ('c2', 'Ben', 'B', NULL)`,
   );
+  await db.executeSql("INSERT INTO msemr_practitionerrole (id, msemr_practitioner_id) VALUES ('r', 'c1')");
 });
 afterEach(() => db.close());
 

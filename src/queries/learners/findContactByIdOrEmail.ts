@@ -1,4 +1,5 @@
-// The signed-in user's row among the contacts: by its id, else by the e-mail address.
+// The signed-in user's row among the contacts: by its id, else by the e-mail address. Somebody who is also a learner's parent
+// may have two with the same address: the practitioner's counts.
 
 import { IN_ID_LIST, idInAnyCase } from '../../database/base/idList';
 import type { SqlRunner } from '../../database/base/types';
@@ -26,7 +27,8 @@ export async function findContactByIdOrEmail(
   }
   if (!email) return null;
   const [contact] = await db.executeSql<ContactName>(
-    `${SELECT_CONTACT} WHERE LOWER(emailaddress1) = LOWER(?) LIMIT 1`,
+    `${SELECT_CONTACT} WHERE LOWER(emailaddress1) = LOWER(?)
+     ORDER BY EXISTS (SELECT 1 FROM msemr_practitionerrole WHERE msemr_practitioner_id = contact.id) DESC, id LIMIT 1`,
     [email],
   );
   return contact ? trimmed(contact) : null;
