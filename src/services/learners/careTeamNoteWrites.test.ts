@@ -86,6 +86,12 @@ describe('a saved note', () => {
     expect(await localTexts()).toEqual(['Give a warning before changes.']);
   });
 
+  it('takes the place of the old one also when the server writes ids in capitals', async () => {
+    answers('put', { id: 'KNOWN', patientId: clinical.id('mia').toUpperCase(), noteText: 'Text' });
+    await updateCareTeamNote(clinical.id('mia'), 'known', edited, shown);
+    expect(await localTexts()).toEqual(['Text']);
+  });
+
   it('counts as failed when the answer carries no note', async () => {
     answers('put', { id: 'known' });
     await expect(updateCareTeamNote(clinical.id('mia'), 'known', edited, shown)).rejects.toMatchObject({

@@ -13,6 +13,7 @@ import {
   upsertLocalCareTeamNote,
 } from '../../queries/learners/careTeamNotes';
 import { mergeEditedText } from '../../shared/edits/mergeEdit';
+import { idsEqual } from '../../shared/ids/idsEqual';
 import { collapseWhitespace } from '../../shared/observations/observationNotes';
 import { normalizeIsoUtc } from '../../shared/time/dates';
 import { openAccountAtCall } from '../accounts/signIn/openAccountAtCall';
@@ -165,7 +166,13 @@ async function save(
   noteId?: string,
 ): Promise<SavedCareTeamNote> {
   const { data, isAccountOpen } = await send(operation, request, noteId);
-  const note = parseCareTeamNoteAnswer(data, patientId, operation);
+  const answer = parseCareTeamNoteAnswer(data, patientId, operation);
+  // The server may write ids in other letters: here they lead to the learner, and to the note that is stored already.
+  const note = {
+    ...answer,
+    patientId: asKnown(answer.patientId, patientId),
+    id: asKnown(answer.id, noteId),
+  };
   if (isAccountOpen()) await upsertLocalCareTeamNote(note);
   return note;
 }
@@ -183,6 +190,9 @@ async function send(operation: Operation, request: Request, noteId?: string): Pr
     throw error;
   }
 }
+
+const asKnown = (answered: string, known: string | undefined): string =>
+  known !== undefined && idsEqual(answered, known) ? known : answered;
 
 const textOf = (value: unknown): string | null => (typeof value === 'string' && value ? value : null);
 
