@@ -22,7 +22,8 @@ export interface DriveTimeRoute {
   readonly held?: {
     readonly lineStartLocationId: string | null;
     readonly endLocationId: string | null;
-    readonly mileage: number | null;
+    /** Undefined when others may be there by now, and must go. */
+    readonly mileage: number | null | undefined;
     readonly mileageSource: MileageSource | null;
   };
 }
@@ -58,7 +59,7 @@ export function driveTimeRouteFields(
   ] as const;
   return Object.fromEntries(
     columns
-      .filter(([, value, heldValue]) => !held || !isSameValue(value, heldValue))
+      .filter(([, value, heldValue]) => heldValue === undefined || !isSameValue(value, heldValue))
       .map(([column, value]) => [column, value]),
   );
 }
@@ -102,7 +103,7 @@ export function parseMilesInput(text: string): number | null {
 const roundToTenth = (miles: number) => Math.round(miles * 10) / 10;
 const milesText = (miles: number) => `${roundToTenth(miles).toFixed(1)} mi`;
 
-function isSameValue(value: string | number | null, held: string | number | null | undefined): boolean {
+function isSameValue(value: string | number | null, held: string | number | null): boolean {
   if (typeof value === 'string' && typeof held === 'string') return idsEqual(value, held);
-  return value === (held ?? null);
+  return value === held;
 }

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import type { StoredDriveTimeRoute } from '../../../../queries/sessions/driveTime';
-import { MILEAGE_SOURCE_CODES } from '../../../../shared/sessions/driveTime';
+import { driveTimeRouteFields, MILEAGE_SOURCE_CODES } from '../../../../shared/sessions/driveTime';
 import {
   type Drive,
   type DriveEdit,
@@ -64,6 +64,12 @@ describe('a save', () => {
   it('ends the drive of a session that stops being one', () => {
     expect(asOtherSession({})).toBe('leave');
     expect(asOtherSession({ endLocationId: null, mileageSource: null })).toBeNull();
+  });
+
+  it('lets miles go that may have come for the old route since it was read', () => {
+    const written = (drive: Drive) => Object.keys(driveTimeRouteFields('clinic', driveForSave(drive)));
+    expect(written(driveOf({ mileage: null }, elsewhere))).toEqual(['kvt_endlocation_id', 'kvt_mileage']);
+    expect(written(driveOf({ mileage: null }))).toEqual([]);
   });
 
   it('passes a drive on as it is while the server takes no changes', () => {

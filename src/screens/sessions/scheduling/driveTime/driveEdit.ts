@@ -72,11 +72,14 @@ export function driveForSave(drive: Drive): DriveTimeRouteInput {
     return { endLocationId, mileage, mileageSource, held };
   }
   if (!isDriveTime) return stored?.endLocationId || stored?.mileageSource ? 'leave' : null;
+  const mileage = milesToSave(drive);
+  // The miles of the old route may have come since it was read: without any the server works them out for the new one.
+  const isOutdated = held?.mileage === null && mileage === null && !doesCalculationHold(drive);
   return {
     endLocationId: edit.endLocation?.id ?? null,
-    mileage: milesToSave(drive),
+    mileage,
     mileageSource: edit.mileageSource,
-    held,
+    held: isOutdated ? { ...held, mileage: undefined } : held,
   };
 }
 
