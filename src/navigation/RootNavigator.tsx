@@ -11,7 +11,6 @@ import { releaseCoveredFocus, setFocusRestoreGuard } from '../components/page/fo
 import { logger } from '../ground/logger/logger';
 import { AppDataGate } from '../screens/shell/dataGate/AppDataGate';
 import { wantsMainRoute } from '../screens/shell/dataGate/wantsMainRoute';
-import { apiEvents } from '../services/http/apiEvents';
 import type { AuthState } from '../stores/auth/AuthState';
 import { useAuthStore } from '../stores/auth/useAuthStore';
 import { useEnvPickerStore } from '../stores/auth/useEnvPickerStore';
@@ -25,6 +24,7 @@ import { TopBanners, useShownBanners } from './root/TopBanners';
 import { useAppStateHandler } from './root/useAppStateHandler';
 import { useDeparture } from './root/useDeparture';
 import { navigationRef, useRouteTracking } from './root/useRouteTracking';
+import { useSignInRequests } from './root/useSignInRequests';
 import { useSupportEligibility } from './root/useSupportEligibility';
 import { useVersionGateBlock } from './root/useVersionGateBlock';
 
@@ -60,7 +60,8 @@ export function RootNavigator() {
   const isLockShown = auth.isAuthenticated && auth.isLocked && !isBlocked;
   const isDataGateShown = !auth.isLoading && !isDatabaseReady && wantsMainRoute(auth, isBlocked);
 
-  useSessionEvents();
+  useEffect(() => void useAuthStore.getState().initialize(), []);
+  useSignInRequests();
   useAppStateHandler(isBlocked);
   useEmergencyEscape(auth.isLoading);
   useFocusGuard(auth.isLocked, isDataGateShown);
@@ -157,20 +158,6 @@ function openEnvironmentSettings(): void {
   // Over the tab's first screen, also when that hasn't been shown yet: the way back would lead out of the tab otherwise.
   const params = { screen: 'Environment', initial: false } as const;
   navigationRef.navigate('Main', { screen: 'SettingsTab', params });
-}
-
-/** Starts the store once, and follows requests that the server no longer accepts. */
-function useSessionEvents(): void {
-  useEffect(() => {
-    void useAuthStore.getState().initialize();
-    const askToSignIn = () => useAuthStore.getState().requireReauthentication();
-    apiEvents.on('unauthorized', askToSignIn);
-    apiEvents.on('reauthRequired', askToSignIn);
-    return () => {
-      apiEvents.off('unauthorized', askToSignIn);
-      apiEvents.off('reauthRequired', askToSignIn);
-    };
-  }, []);
 }
 
 /** A covered field gets its focus back once the user can see it. */

@@ -56,7 +56,11 @@ test('reports a process that died, and saves the open database before the window
   vi.spyOn(databaseService, 'isReady').mockReturnValue(true);
   const { registerShellCollaborator } = await import('../ground/platform/shellCollaborators');
   const awaitPendingWrites = vi.fn(async () => expect(persist).not.toHaveBeenCalled());
-  registerShellCollaborator('dataCollection', { awaitPendingWrites, describeTargets: () => null });
+  registerShellCollaborator('dataCollection', {
+    awaitPendingWrites,
+    describeTargets: () => null,
+    hasUnsavedCorrections: () => false,
+  });
   await host.flushBeforeQuit();
   expect(awaitPendingWrites).toHaveBeenCalledOnce();
   expect(persist).toHaveBeenCalledOnce();

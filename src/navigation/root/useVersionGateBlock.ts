@@ -1,13 +1,17 @@
 import { useCallback, useEffect, useState } from 'react';
 import { useOnForeground } from '../../components/hooks/useOnForeground';
 import { AppVersionGate } from '../../services/desktopUpdate/AppVersionGate';
+import { afterUnsavedWork } from './afterUnsavedWork';
 
-/** Follows the server's verdict about this version of the app; without an answer the last one stays. */
+/**
+ * Follows the server's verdict about this version of the app; without an answer the last one stays. Its page takes the place
+ * of all screens.
+ */
 export function useVersionGateBlock(): { readonly isBlocked: boolean } {
   const [isBlocked, setIsBlocked] = useState(() => AppVersionGate.getLastDecision()?.isForceUpdate ?? false);
   const evaluate = useCallback(async () => {
     const decision = await AppVersionGate.evaluate();
-    if (decision) setIsBlocked(decision.isForceUpdate);
+    if (decision) afterUnsavedWork(() => setIsBlocked(decision.isForceUpdate));
   }, []);
   useEffect(() => void evaluate(), [evaluate]);
   useOnForeground(() => void evaluate());

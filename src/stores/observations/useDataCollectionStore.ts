@@ -45,5 +45,6 @@ registerShellCollaborator('dataCollection', {
     const { targetInclusion } = useDataCollectionStore.getState();
     return targetInclusion && targetInclusionSummary(targetInclusion);
   },
+  hasUnsavedCorrections,
 });
 registerWorkCheck('dataEdit', () => useDataCollectionStore.getState().isEditMode || hasEditsAside());

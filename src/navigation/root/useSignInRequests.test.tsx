@@ -1,0 +1,48 @@
+// @vitest-environment jsdom
+import '../../../tests/support/installedBrowserGlobals';
+import { act, cleanup, renderHook } from '@testing-library/react';
+import { Alert } from 'react-native';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { holdUnsavedForm } from '../../ground/platform/unsavedForms';
+import { apiEvents } from '../../services/http/apiEvents';
+import { useAuthStore } from '../../stores/auth/useAuthStore';
+import { useSignInRequests } from './useSignInRequests';
+
+const isSignedIn = () => useAuthStore.getState().isAuthenticated;
+const refuse = () => act(async () => apiEvents.emit('reauthRequired'));
+const alert = vi.spyOn(Alert, 'alert').mockImplementation(() => undefined);
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  alert.mockClear();
+  useAuthStore.setState({ isAuthenticated: true });
+  renderHook(useSignInRequests);
+});
+afterEach(() => {
+  cleanup();
+  vi.useRealTimers();
+});
+
+test('a session that the server refuses leads to the sign-in', async () => {
+  await refuse();
+  expect([isSignedIn(), alert.mock.calls]).toEqual([false, []]);
+});
+
+test('a form that somebody fills in stays until it is saved', async () => {
+  const saved = holdUnsavedForm();
+  await refuse();
+  await refuse();
+  await act(() => vi.advanceTimersByTimeAsync(60_000));
+  expect([isSignedIn(), alert.mock.calls.length]).toEqual([true, 1]);
+  saved();
+  await act(() => vi.advanceTimersByTimeAsync(1_000));
+  expect(isSignedIn()).toBe(false);
+});
+
+test('whoever gives up what is not saved signs in at once', async () => {
+  const givenUp = holdUnsavedForm();
+  await refuse();
+  act(() => alert.mock.lastCall?.[2]?.find(({ text }) => text === 'Sign In')?.onPress?.());
+  expect(isSignedIn()).toBe(false);
+  givenUp();
+});
