@@ -6,6 +6,7 @@ import type { PendingChange, SqlRow, SqlTransaction } from '../../../database/ba
 import { databaseService } from '../../../database/databaseService';
 import { VALUE_TEXT_COLUMN } from '../../../shared/observations/observationNotes';
 import { parseJsonFields } from '../../../shared/text/parseJson';
+import { noteWrittenRows } from '../cycle/pullCounters';
 import { isPushHoldActive } from '../push/order/pushHolds';
 import type { RowAttempt } from '../push/rows/RowAttempt';
 import { changedColumns, isQueueRowGone, readRow, writeConflictBase } from './localForm';
@@ -69,6 +70,7 @@ export async function writeMergedRow(
          WHERE id = ?`,
         [...Object.values(changes), recordId],
       );
+      noteWrittenRows(1);
     }
     await buildOnServer(tx, change, changes, server);
     await keepOwnNarrative(tx, table, current, editOf(change));

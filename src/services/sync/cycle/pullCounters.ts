@@ -16,7 +16,7 @@ export function noteCompletedPull(): void {
   completed += 1;
 }
 
-/** Also of a pull that then breaks off, and of one that fetches history. */
+/** Also of a pull that then breaks off or fetches history, and of a push that took the server's values over. */
 export function noteWrittenRows(count: number): void {
   writtenRows += count;
 }

@@ -188,6 +188,20 @@ describe('a change that the user may not make', () => {
     expect(notices).toEqual([expect.stringContaining('you no longer have permission')]);
   });
 
+  it('shows the server copy on open screens as soon as it is refused', async () => {
+    const { syncService } = await import('../../syncService');
+    const { onSyncLanded } = await import('../../onSyncLanded');
+    const shown: unknown[] = [];
+    const id = window.id('mia-count');
+    const end = onSyncLanded(async () => shown.push((await window.local('msemr_goal', id))?.msemr_name));
+    await window.databaseService.updateRecord('msemr_goal', id, { msemr_name: 'Mine' });
+    syncService.pushAfterMutation({ atOnce: true });
+    await syncService.sendGatheredChanges();
+    await window.local('msemr_goal', id);
+    end();
+    expect(shown).toEqual([window.remote('msemr_goal', id)?.msemr_name]);
+  });
+
   it('goes with a row that was deleted elsewhere', async () => {
     const id = window.id('mia-count');
     await window.databaseService.updateRecord('msemr_goal', id, { msemr_name: 'Mine' });

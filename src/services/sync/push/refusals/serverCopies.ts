@@ -10,6 +10,7 @@ import {
   type ServerRecord,
 } from '../../../../database/tables/serverRowWriter';
 import { findValueTextKey } from '../../../../queries/observations/observationText';
+import { noteWrittenRows } from '../../cycle/pullCounters';
 import { brevanPushOrgIdIfEnabled } from '../platform/brevanPushRoute';
 import { readServerCopy } from '../rows/serverRows';
 
@@ -47,6 +48,7 @@ export async function writeServerCopy(
   const upsert = buildServerRowUpsert(table, row, columnMap, columnTypes, { table, id });
   if (!upsert) return false;
   await db.executeSql(upsert.sql, upsert.values);
+  noteWrittenRows(1);
   // The upsert keeps a stored value where the server has none: here the server's nothing counts.
   const emptied = upsert.filteredKeys.filter(
     (column, index) => column.toLowerCase() !== 'id' && upsert.values[index] === null,
@@ -68,4 +70,5 @@ export async function removeGoneRow(db: SqlRunner, table: string, id: string): P
     table,
     id,
   ]);
+  noteWrittenRows(1);
 }
