@@ -65,3 +65,12 @@ test('gives the last error event for ten minutes', () => {
   vi.advanceTimersByTime(1);
   expect(errorReporter.getRecentErrorEventId()).toBeNull();
 });
+
+test('gives nobody the last error of the person before', () => {
+  errorReporter.setUser('u1', 'ada@practice.example');
+  errorReporter.noteErrorEventId('e1');
+  errorReporter.setUser('u2', 'ada@practice.example');
+  expect(errorReporter.getRecentErrorEventId()).toBe('e1');
+  errorReporter.setUser('u3', 'ben@practice.example');
+  expect(errorReporter.getRecentErrorEventId()).toBeNull();
+});

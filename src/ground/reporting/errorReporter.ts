@@ -39,6 +39,7 @@ class ErrorReporter {
     this.lastError = { eventId, atMs: Date.now() };
   }
 
+  /** Of the person who is signed in. */
   getRecentErrorEventId(): string | null {
     if (!this.lastError || Date.now() - this.lastError.atMs > RECENT_ERROR_MS) return null;
     return this.lastError.eventId;
@@ -54,12 +55,14 @@ class ErrorReporter {
     if (userId) this.rememberPublishedUserId(userId);
     const knownEmail = email || (userId ? this.lastEmailForUserId.get(userId) : undefined);
     if (userId && knownEmail) this.lastEmailForUserId.set(userId, knownEmail);
+    if (this.ordinaryUser?.email && this.ordinaryUser.email !== knownEmail) this.lastError = null;
     const user = { ...(userId && { id: userId }), ...(knownEmail && { email: knownEmail }) };
     this.ordinaryUser = userId || knownEmail ? user : null;
     publishUser(this.ordinaryUser);
   }
 
   clearUser(): void {
+    this.lastError = null;
     this.ordinaryUser = null;
     publishUser(null);
   }
