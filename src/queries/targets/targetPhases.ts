@@ -49,7 +49,8 @@ const storedStatus = ({ lifecycleStatus }: ChosenPhase): string =>
 const keyOf = (phase: ChosenPhase): string =>
   `${storedStatus(phase)} ${phase.achievementStatusId ?? ''}`.toLowerCase();
 
-async function writePhase(tx: QueuedWriter, targetId: string, phase: ChosenPhase): Promise<void> {
+/** As `changeTargetPhase`, as part of the caller's transaction. */
+export async function writePhase(tx: QueuedWriter, targetId: string, phase: ChosenPhase): Promise<void> {
   const changedById = requireLoggedInUserId();
   const fields = {
     kvtemr_lifecyclestatus: storedStatus(phase),

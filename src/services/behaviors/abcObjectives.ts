@@ -49,16 +49,18 @@ export const ABC_OBJECTIVE_ORDER_SQL = `${TARGET_LIFECYCLE_STATUS_SQL} = '${RAW_
 export async function findAbcObjective(
   behaviorId: string,
   db: SqlRunner = databaseService,
+  /** Another one than this. */
+  exceptId: string | null = null,
 ): Promise<string | null> {
   const [objective] = await db.executeSql<{ id: string }>(
     `SELECT g.id, ${isAbcObjectiveSql('g')} AS isMeasured FROM msemr_goal g
      WHERE g.id IN (
        SELECT kvtemr_goal_id FROM msemr_careplangoal WHERE msemr_careplan_id = ?
        UNION SELECT ? WHERE NOT EXISTS (SELECT 1 FROM msemr_careplangoal WHERE kvtemr_goal_id = ?))
-     AND (${isAbcObjectiveSql('g')} OR lower(trim(g.msemr_name)) = ${sqlQuote(ABC_OBSERVATION_OBJECTIVE_NAME.toLowerCase())}
+     AND g.id IS NOT ? AND (${isAbcObjectiveSql('g')} OR lower(trim(g.msemr_name)) = ${sqlQuote(ABC_OBSERVATION_OBJECTIVE_NAME.toLowerCase())}
        AND NOT EXISTS (SELECT 1 FROM kvtemr_goaltarget detail WHERE detail.kvtemr_goalid_id = g.id))
      ORDER BY isMeasured DESC, ${ABC_OBJECTIVE_ORDER_SQL} LIMIT 1`,
-    [behaviorId, abcObjectiveId(behaviorId), abcObjectiveId(behaviorId)],
+    [behaviorId, abcObjectiveId(behaviorId), abcObjectiveId(behaviorId), exceptId],
   );
   return objective?.id ?? null;
 }

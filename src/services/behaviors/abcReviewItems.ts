@@ -2,6 +2,7 @@
 // recorded again.
 import { RAW_LIFECYCLE_STATUS } from '../../config/clinicalIds';
 import { inAnyCaseSql } from '../../database/base/idList';
+import type { SqlRunner } from '../../database/base/types';
 import { databaseService } from '../../database/databaseService';
 import {
   CARE_TEAM_PARTICIPANT_ACTIVE_SQL,
@@ -68,11 +69,10 @@ const ITEM_COLUMNS = `cp.id AS behaviorId, COALESCE(cp.msemr_title, '') AS behav
 const OBJECTIVE_JOIN = `JOIN msemr_careplangoal cpg ON cpg.msemr_careplan_id = cp.id
   JOIN msemr_goal g ON g.id = cpg.kvtemr_goal_id AND ${isAbcObjectiveSql('g')}`;
 
-export async function isAbcReviewPending(goalId: string): Promise<boolean> {
-  const rows = await databaseService.executeSql(
-    `SELECT 1 FROM msemr_goal g WHERE g.id = ? AND ${IS_REVIEW_PENDING}`,
-    [goalId],
-  );
+export async function isAbcReviewPending(goalId: string, db: SqlRunner = databaseService): Promise<boolean> {
+  const rows = await db.executeSql(`SELECT 1 FROM msemr_goal g WHERE g.id = ? AND ${IS_REVIEW_PENDING}`, [
+    goalId,
+  ]);
   return rows.length > 0;
 }
 

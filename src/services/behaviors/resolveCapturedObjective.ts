@@ -3,15 +3,21 @@
 import { RAW_LIFECYCLE_STATUS } from '../../config/clinicalIds';
 import { isSubmittedSessionSql } from '../../database/repairs/observationRepairs';
 import { changeAndSend, type QueuedWriter, updateRow } from '../../queries/queuedWrites';
-import { changeTargetPhase } from '../../queries/targets/targetPhases';
+import { writePhase } from '../../queries/targets/targetPhases';
 import { findAbcObjective } from './abcObjectives';
 import { isAbcReviewPending } from './abcReviewItems';
 import { isAbcObservationSql } from './abcRows';
 
-/** The behaviour's own ABC objective takes over the observations that can still change; without one, this one becomes it. */
-export async function resolveCapturedObjective(capturedGoalId: string, behaviorId: string): Promise<void> {
-  const ownGoalId = await changeAndSend(async (tx) => {
-    const own = await findAbcObjective(behaviorId, tx);
+const CANCELLED = { lifecycleStatus: RAW_LIFECYCLE_STATUS.Cancelled, achievementStatusId: null };
+const ACTIVE = { lifecycleStatus: RAW_LIFECYCLE_STATUS.Active, achievementStatusId: null };
+
+/**
+ * The behaviour's own ABC objective takes over the observations that can still change; without one, this one becomes it.
+ * Whole or not at all, and with the same result when it was decided before, as by a colleague who was asked too.
+ */
+export function resolveCapturedObjective(capturedGoalId: string, behaviorId: string): Promise<void> {
+  return changeAndSend(async (tx) => {
+    const own = await findAbcObjective(behaviorId, tx, capturedGoalId);
     const links = await tx.executeSql<{ id: string }>(
       'SELECT id FROM msemr_careplangoal WHERE kvtemr_goal_id = ?',
       [capturedGoalId],
@@ -20,16 +26,20 @@ export async function resolveCapturedObjective(capturedGoalId: string, behaviorI
     for (const { id } of links) {
       await updateRow(tx, 'msemr_careplangoal', id, { msemr_careplan_id: behaviorId }, now);
     }
-    if (own) await moveAbcObservations(capturedGoalId, own, tx);
-    return own;
+    if (own) {
+      await moveAbcObservations(capturedGoalId, own, tx);
+      await writePhase(tx, capturedGoalId, CANCELLED);
+    }
+    await activateWhenPending(tx, own ?? capturedGoalId);
   });
-  if (ownGoalId) await changeTargetPhase(capturedGoalId, RAW_LIFECYCLE_STATUS.Cancelled);
-  await activatePending(ownGoalId ?? capturedGoalId);
 }
 
 /** Nobody had decided yet whether ABC data are to be taken. */
-export async function activatePending(goalId: string): Promise<void> {
-  if (await isAbcReviewPending(goalId)) await changeTargetPhase(goalId, RAW_LIFECYCLE_STATUS.Active);
+export const activatePending = (goalId: string): Promise<void> =>
+  changeAndSend((tx) => activateWhenPending(tx, goalId));
+
+async function activateWhenPending(tx: QueuedWriter, goalId: string): Promise<void> {
+  if (await isAbcReviewPending(goalId, tx)) await writePhase(tx, goalId, ACTIVE);
 }
 
 /** Those of submitted sessions stay. Gives how many went. */

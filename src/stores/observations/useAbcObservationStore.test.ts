@@ -129,6 +129,14 @@ describe('the review of a captured behaviour', () => {
     expect(push).toHaveBeenCalled();
   });
 
+  it('goes on with ABC also when a colleague has made the same decision', async () => {
+    const captured = await store().saveEvent(event());
+    await clinical.put('msemr_careplan', { id: 'bites' });
+    await store().associateCapturedBehavior('spits', 'bites');
+    await store().associateCapturedBehavior('spits', 'bites', captured);
+    expect(await goalStatus(captured)).toBe('Active');
+  });
+
   it('keeps the observations of submitted sessions in reach, which the server lets nobody change', async () => {
     const captured = await store().saveEvent(event());
     await clinical.put('kvt_encounterassignment', { id: 'submitted', statuscode: 'Submitted' });
