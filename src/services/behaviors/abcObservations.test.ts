@@ -218,6 +218,15 @@ describe('an observation', () => {
     ]);
   });
 
+  it('that the organisation has deactivated counts nowhere, and holds up no session', async () => {
+    await saveAbcObservation(await event({ finished: false }));
+    await saveAbcObservation(await event({ observationId: 'finished' }));
+    await clinical.rows("UPDATE msemr_observation SET statecode = 'Inactive'");
+    expect(await listUnfinishedAbcObservations(clinical.id('session-ready'))).toEqual([]);
+    expect(await listAbcReportRows(clinical.id(GOAL))).toEqual([]);
+    expect(await listAbcObservationHistory(clinical.id(GOAL))).toEqual([]);
+  });
+
   it('that was entered for a day stays on it further west', async () => {
     vi.stubEnv('TZ', 'America/Los_Angeles');
     const midnightInNewYork = '2030-06-01 04:00:00';

@@ -4,7 +4,7 @@ import { OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
 import { inAnyCaseSql } from '../../database/base/idList';
 import type { SqlValue } from '../../database/base/types';
 import { databaseService } from '../../database/databaseService';
-import { hasObservationStatusSql } from '../../queries/clinicalSql';
+import { hasObservationStatusSql, isActiveRecordSql } from '../../queries/clinicalSql';
 import { sqlQuote } from '../../shared/text/sqlText';
 import { toIsoDate } from '../../shared/time/dates';
 import { dateOfDayEntry } from '../../shared/time/localCalendarDay';
@@ -37,9 +37,9 @@ type StoredRow = Omit<AbcRow, 'isManualEntry' | 'isPreliminary' | 'isFinal'> & {
   readonly isFinal: number;
 };
 
-/** The observation under the alias is an ABC observation. */
+/** The observation under the alias is an ABC observation, and not one that the organisation has deactivated. */
 export const isAbcObservationSql = (alias: string): string =>
-  `lower(${alias}.msemr_code_id) = ${sqlQuote(OBSERVATION_CODE_IDS.AbcObservation)}`;
+  `lower(${alias}.msemr_code_id) = ${sqlQuote(OBSERVATION_CODE_IDS.AbcObservation)} AND ${isActiveRecordSql(alias)}`;
 
 /** The condition is about the observation `o`. The options of one observation stand together, in their order. */
 export async function readAbcRows(
