@@ -7,7 +7,7 @@ import {
 import { databaseService } from '../../database/databaseService';
 import { sqlLowerIn } from '../../shared/text/sqlText';
 import { sqlUtcDateTimeExpr } from '../../shared/time/dates';
-import { behaviorCodeSystemSql, holdsDataSql, isPlanIntentSql } from '../clinicalSql';
+import { behaviorCodeSystemSql, holdsDataSql, isActiveRecordSql, isPlanIntentSql } from '../clinicalSql';
 import { notExcludedSql } from '../observations/exclusionStatus';
 import { recordedAtUtcSql } from '../observations/recordedAtSql';
 
@@ -91,7 +91,7 @@ export function listRecordingsOfDay(
      ${TARGETS_FROM} JOIN msemr_observation o ON o.kvt_target_id = g.id
      LEFT JOIN kvt_encounterassignment ea ON ea.id = o.kvt_encounterservice_id
      WHERE cp.msemr_patientidentifier_id = ? AND ${isPlanIntentSql('cp')} AND ${notExcludedSql('o')}
-       AND ${IS_DATA}
+       AND ${isActiveRecordSql('o')} AND ${IS_DATA}
        AND ${isMomentOnDaySql(recordedAtUtcSql('o'))}
      ORDER BY name COLLATE NOCASE, g.id, o.id`,
     [learnerId, startUtc, endUtc],

@@ -77,6 +77,7 @@ it('tells what the user observed from what others did during the session', async
       msemr_effectivetypedatetime: at(10),
       msemr_status: 'final',
       msemr_valuetypequantityvalue: 2,
+      statecode: 'Active',
       ...values,
     });
   await set('kvt_encounterassignment', 'kvt_periodstart', at(15), clinical.id('session-today-1500'));
@@ -84,6 +85,7 @@ it('tells what the user observed from what others did during the session', async
   await observe('mia-count', 'supervisor', 'session-ready');
   await observe('mia-prompted', 'supervisor', 'session-ready');
   await observe('mia-trials', 'supervisor', 'session-today-1500');
+  await observe('mia-trials', 'clinician', 'session-ready', { statecode: 'Inactive' });
   await observe('mia-rate', 'clinician', 'session-ready', {
     msemr_valuetypequantityvalue: null,
     kvtemr_valuetext: 'Only a comment',
