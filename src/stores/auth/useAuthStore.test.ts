@@ -378,6 +378,12 @@ it('has the person sign in again after a sign-out that stopped half-way, and bui
   expect(await window.count('contact')).toBeGreaterThan(0);
 });
 
+/** What is asked of the stopwatches that the device keeps. */
+async function watchStopwatches() {
+  const { accountParts } = await import('../../services/accounts/accountParts');
+  return vi.spyOn(accountParts, 'removeAccountStopwatches');
+}
+
 it('keeps work that an account recorded after it was left and opened again', async () => {
   signIn.as = TRAVELER;
   await state().loginWithAuth0();
@@ -395,10 +401,11 @@ it('keeps work that an account recorded after it was left and opened again', asy
   await state().loginWithAuth0();
   await open(south);
   const clearDrafts = vi.spyOn(noSessionState.sessionNotePersister, 'clearDraftsForAccount');
+  const clearStopwatches = await watchStopwatches();
   expect(await state().logout()).toBe(true);
-  expect(clearDrafts.mock.calls.map(([accountKey]) => accountKey)).toEqual([
-    expect.stringContaining('south'),
-  ]);
+  for (const { mock } of [clearDrafts, clearStopwatches]) {
+    expect(mock.calls).toEqual([[expect.stringContaining('south'), { includeUntagged: false }]]);
+  }
   expect(state().error).toContain('may hold changes that haven');
   expect(fs.readdirSync(host.workerDb?.dbDir ?? '')).toEqual([expect.stringContaining('north')]);
 });
@@ -407,8 +414,10 @@ it.each([{}, { keepUnprovenData: true }])(
   'leaves nothing of the person behind after a sign-out (%j)',
   async (options) => {
     await window.signInFirst('pin', PIN);
+    const clearStopwatches = await watchStopwatches();
     expect(await state().logout(options)).toBe(true);
     expect(state()).toMatchObject({ isAuthenticated: false, userEmail: null, error: null });
+    expect(clearStopwatches).toHaveBeenCalledWith(expect.any(String), { includeUntagged: true });
     expect(fs.readdirSync(host.workerDb?.dbDir ?? '')).toEqual([]);
     await restart();
     expect(state()).toMatchObject({ isAuthenticated: false, needsPinEntry: false });

@@ -61,6 +61,7 @@ export async function forgetEverybody(
   ]);
   accountParts.followSystemAppearance();
   await attempt('Failed to clear note drafts on logout', () => clearNoteDrafts(accountKeys, keptKeys));
+  await attempt('clearing the stopwatches failed', () => clearStopwatches(accountKeys, keptKeys));
   await attempt('clearing the time-edit outcomes failed', () => accountParts.clearTimeEditOutcomes());
   await attempt('clearing the tracked series failed', () => accountParts.clearTrackedSeries());
   accountParts.clearNavCallbacks();
@@ -100,6 +101,19 @@ async function clearNoteDrafts(
   for (const accountKey of accountKeys) {
     if (!keptKeys.includes(accountKey)) {
       await drafts.clearDraftsForAccount(accountKey, { includeUntagged: false });
+    }
+  }
+}
+
+/** They name what is taught. Whose the older ones are is only certain when nobody's data stays. */
+async function clearStopwatches(
+  accountKeys: readonly AccountKey[],
+  keptKeys: readonly string[],
+): Promise<void> {
+  const includeUntagged = keptKeys.length === 0;
+  for (const accountKey of accountKeys) {
+    if (!keptKeys.includes(accountKey)) {
+      await accountParts.removeAccountStopwatches(accountKey, { includeUntagged });
     }
   }
 }
