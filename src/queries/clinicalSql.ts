@@ -67,6 +67,10 @@ export const PLAN_TARGETS_FROM_SQL = `FROM msemr_careplan cp
 export const isActiveRecordSql = (alias: string): string =>
   sqlLowerIn(`${alias}.statecode`, withOptionSetCodes(STATE_CODES, ['Active']));
 
+/** Some rows have no record state until the server gives them one, as trials and answers recorded on this device. */
+export const isActiveOrNewSql = (alias: string): string =>
+  `(${alias}.statecode IS NULL OR ${isActiveRecordSql(alias)})`;
+
 /** An observation's status is stored as label or as code. */
 export const hasObservationStatusSql = (alias: string, label: string): string =>
   sqlLowerIn(`COALESCE(${alias}.msemr_status, '')`, withOptionSetCodes(OBSERVATION_STATUS_CODES, [label]));

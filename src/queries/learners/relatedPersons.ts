@@ -3,7 +3,7 @@ import { NON_BILLABLE_CONTACT_ID } from '../../config/clinicalIds';
 import { IN_ID_LIST, idInAnyCase } from '../../database/base/idList';
 import { PATIENT_JOINS } from '../../database/base/sessionSqlFragments';
 import { databaseService } from '../../database/databaseService';
-import { isActiveRecordSql } from '../clinicalSql';
+import { isActiveOrNewSql } from '../clinicalSql';
 
 export interface RelatedPerson {
   /** The person's contact id. */
@@ -33,7 +33,7 @@ export async function listRelatedPersons(learnerId: string): Promise<RelatedPers
      JOIN contact person ON person.id = related.msemr_relatedperson_id
      LEFT JOIN msemr_codeableconcept relationship ON relationship.id = related.msemr_relationship_id
      WHERE related.msemr_patient_id = ?
-       AND COALESCE(${isActiveRecordSql('related')}, 1) AND COALESCE(${isActiveRecordSql('person')}, 1)
+       AND ${isActiveOrNewSql('related')} AND ${isActiveOrNewSql('person')}
      ORDER BY person.fullname, person.id, related.id`,
     [learnerId],
   );
@@ -49,9 +49,9 @@ export async function listPeoplePresentOptions(sessionId: string): Promise<Perso
      JOIN contact person ON person.id = related.msemr_relatedperson_id
      LEFT JOIN msemr_codeableconcept relationship ON relationship.id = related.msemr_relationship_id
      WHERE ea.id ${IN_ID_LIST} AND c.id <> '${NON_BILLABLE_CONTACT_ID}' AND person.id <> c.id
-       AND ${isActiveRecordSql('related')} AND ${isActiveRecordSql('person')}
+       AND ${isActiveOrNewSql('related')} AND ${isActiveOrNewSql('person')}
        AND NOT EXISTS (SELECT 1 FROM msemr_practitionerrole role
-         WHERE role.msemr_practitioner_id = person.id AND ${isActiveRecordSql('role')})
+         WHERE role.msemr_practitioner_id = person.id AND ${isActiveOrNewSql('role')})
      ORDER BY person.fullname, person.id, related.id`,
     [idInAnyCase(sessionId)],
   );

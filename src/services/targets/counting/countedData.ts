@@ -94,10 +94,6 @@ export const endedUnsubmittedSessionSql = (alias: string): string =>
 export const notPreliminarySql = (alias: string): string =>
   `NOT ${hasObservationStatusSql(alias, 'preliminary')}`;
 
-/** Trials and answers recorded on this device have no record state until the server gives them one. */
-export const isActiveOrNewSql = (alias: string): string =>
-  `(${alias}.statecode IS NULL OR ${isActiveRecordSql(alias)})`;
-
 // --- Manual entries -------------------------------------------------------------------------------------
 
 /** An entry made after a change counts even when it is dated up to a day before it. */

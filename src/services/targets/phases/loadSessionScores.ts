@@ -1,5 +1,6 @@
 // How a target scored in each session, and in each entry made without one: the numbers that its phase rules count.
 import { DTT_NO_ID, DTT_YES_ID, OBSERVATION_CODE_IDS } from '../../../config/clinicalIds';
+import { isActiveOrNewSql } from '../../../queries/clinicalSql';
 import { idsEqual } from '../../../shared/ids/idsEqual';
 import { isTrial } from '../../../shared/measures/entries';
 import { MEASURES } from '../../../shared/measures/MEASURES';
@@ -7,7 +8,6 @@ import {
   type CountedDataOptions,
   type CountedEntry,
   dropBackdatedManualEntries,
-  isActiveOrNewSql,
   oldestFirst,
   performersOf,
   readCountedData,

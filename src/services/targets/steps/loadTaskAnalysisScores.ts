@@ -2,6 +2,7 @@
 // lists, so that the rules of the newest step and those of all steps see the same trials.
 import { OBSERVATION_CODE_IDS } from '../../../config/clinicalIds';
 import { TA_NA_ID, TA_YES_ID } from '../../../config/taskAnalysis';
+import { isActiveOrNewSql } from '../../../queries/clinicalSql';
 import {
   hasComponentStatusSql,
   isTaskAnalysisTrialComplete,
@@ -13,7 +14,6 @@ import {
   type CountedDataOptions,
   type CountedEntry,
   dropBackdatedManualEntries,
-  isActiveOrNewSql,
   oldestFirst,
   performersOf,
   readCountedData,
