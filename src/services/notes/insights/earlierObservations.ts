@@ -1,8 +1,9 @@
 // What was recorded for targets on the last day before a session on which anything was.
 import { CONDITION_CHANGE_CODE_ID, OBSERVATION_CODE_IDS } from '../../../config/clinicalIds';
+import { encounterNotCancelledSql } from '../../../config/sessionCodes';
 import { IN_ID_LIST, idList } from '../../../database/base/idList';
 import { databaseService } from '../../../database/databaseService';
-import { holdsDataSql } from '../../../queries/clinicalSql';
+import { holdsDataSql, isActiveOrNewSql } from '../../../queries/clinicalSql';
 import { notExcludedSql } from '../../../queries/observations/exclusionStatus';
 import { hasComponentStatusSql } from '../../../queries/observations/taskAnalysisTrials';
 import { isTrueLike } from '../../../shared/text/lenientBoolean';
@@ -58,7 +59,8 @@ const EARLIER_SQL = `WITH earlier AS (
       o.msemr_valueratiodenominatorvalue AS denominator, o.msemr_valueboolean AS isOverSession,
       ${DAY} AS day, MAX(${DAY}) OVER (PARTITION BY o.kvt_target_id) AS lastDay
     FROM msemr_observation o LEFT JOIN kvt_encounterassignment ea ON ea.id = o.kvt_encounterservice_id
-    WHERE o.kvt_target_id ${IN_ID_LIST} AND ${notExcludedSql('o')} AND ${sqlLowerIn('o.msemr_code_id', RECORDED_CODES)}
+    WHERE o.kvt_target_id ${IN_ID_LIST} AND ${sqlLowerIn('o.msemr_code_id', RECORDED_CODES)}
+      AND ${isActiveOrNewSql('o')} AND ${notExcludedSql('o')} AND ${encounterNotCancelledSql('ea')}
       AND COALESCE(o.msemr_effectivetypedatetime, '') <> ''
       AND (lower(o.msemr_code_id) = '${CONDITION_CHANGE_CODE_ID}' OR ${IS_SCORED})
       AND EXISTS (SELECT 1 FROM msemr_careplangoal cpg JOIN msemr_careplan cp ON cp.id = cpg.msemr_careplan_id

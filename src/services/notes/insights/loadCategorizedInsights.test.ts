@@ -91,6 +91,21 @@ describe('the insights of a session', () => {
     expect(await judge()).toMatchObject([{ category: 'improving' }]);
   });
 
+  test('compare with no data of a session that was called off, or that the organisation has deactivated', async () => {
+    await collect(DTT_YES_ID, DTT_YES_ID, DTT_YES_ID, DTT_NO_ID);
+    await earlier('half', '2020-01-02', DTT_YES_ID, DTT_NO_ID);
+    await earlier('deactivated', '2020-01-03', DTT_YES_ID);
+    const start = '2020-01-04 17:00:00';
+    await clinical.put('kvt_encounterassignment', { id: 'visit', kvt_periodstart: start });
+    const ofVisit = { kvt_encounterservice_id: 'visit', msemr_effectivetypedatetime: start };
+    await record('of the visit', ofVisit, [DTT_YES_ID]);
+    expect(await judge()).toMatchObject([{ category: 'regressing' }]);
+    await clinical.rows("UPDATE kvt_encounterassignment SET statuscode = 'Canceled' WHERE id = 'visit'");
+    expect(await judge()).toMatchObject([{ category: 'regressing' }]);
+    await clinical.rows("UPDATE msemr_observation SET statecode = 'Inactive' WHERE id = 'deactivated'");
+    expect(await judge()).toMatchObject([{ category: 'improving' }]);
+  });
+
   test('take the sessions of a morning and of the evening for one day', async () => {
     vi.stubEnv('TZ', 'America/Los_Angeles');
     await collect(DTT_YES_ID, DTT_YES_ID, DTT_YES_ID, DTT_NO_ID);
