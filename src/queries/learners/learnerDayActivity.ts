@@ -4,10 +4,11 @@ import {
   OBSERVATION_CODE_IDS,
   TARGET_DATA_POINT_CODE_IDS,
 } from '../../config/clinicalIds';
+import { encounterNotCancelledSql } from '../../config/sessionCodes';
 import { databaseService } from '../../database/databaseService';
 import { sqlLowerIn } from '../../shared/text/sqlText';
 import { sqlUtcDateTimeExpr } from '../../shared/time/dates';
-import { behaviorCodeSystemSql, holdsDataSql, isActiveRecordSql, isPlanIntentSql } from '../clinicalSql';
+import { behaviorCodeSystemSql, holdsDataSql, isActiveOrNewSql, isPlanIntentSql } from '../clinicalSql';
 import { notExcludedSql } from '../observations/exclusionStatus';
 import { recordedAtUtcSql } from '../observations/recordedAtSql';
 
@@ -91,7 +92,7 @@ export function listRecordingsOfDay(
      ${TARGETS_FROM} JOIN msemr_observation o ON o.kvt_target_id = g.id
      LEFT JOIN kvt_encounterassignment ea ON ea.id = o.kvt_encounterservice_id
      WHERE cp.msemr_patientidentifier_id = ? AND ${isPlanIntentSql('cp')} AND ${notExcludedSql('o')}
-       AND ${isActiveRecordSql('o')} AND ${IS_DATA}
+       AND ${isActiveOrNewSql('o')} AND ${encounterNotCancelledSql('ea')} AND ${IS_DATA}
        AND ${isMomentOnDaySql(recordedAtUtcSql('o'))}
      ORDER BY name COLLATE NOCASE, g.id, o.id`,
     [learnerId, startUtc, endUtc],

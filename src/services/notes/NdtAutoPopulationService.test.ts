@@ -94,6 +94,9 @@ it('tells what the user observed from what others did during the session', async
     msemr_valuetypequantityvalue: null,
     msemr_code_id: OBSERVATION_CODE_IDS.AbcObservation,
   });
+  await observe('mia-total-duration', 'clinician', 'session-incomplete');
+  await set('kvt_encounterassignment', 'kvt_periodstart', at(10), clinical.id('session-incomplete'));
+  await set('kvt_encounterassignment', 'statuscode', 'Canceled', clinical.id('session-incomplete'));
   const { observedTargets, observedBehaviors } = await load();
   expect(observedTargets.map(({ id, source }) => [id, source]).sort()).toEqual(
     [
