@@ -83,6 +83,8 @@ it('fades when the newest sessions since the last change all reach the score', a
   await practise('excluded', 5, 1, 'entered-in-error');
   await practise('called off', 7, 10);
   await clinical.rows("UPDATE kvt_encounterassignment SET statuscode = 'Canceled' WHERE id = 'called off'");
+  await practise('deactivated', 8, 10);
+  await clinical.rows("UPDATE msemr_observation SET statecode = 'Inactive' WHERE id = 'deactivated-data'");
   expect(await check()).toBeNull();
   await practise('better', 6, 10);
   expect(await check({ canAutoFade: false })).toBeNull();

@@ -4,6 +4,7 @@ import { INDEPENDENT_PROMPT_LEVEL_ID, OBSERVATION_CODE_IDS } from '../../../conf
 import { encounterNotCancelledSql } from '../../../config/sessionCodes';
 import { databaseService } from '../../../database/databaseService';
 import { logger } from '../../../ground/logger/logger';
+import { isActiveOrNewSql } from '../../../queries/clinicalSql';
 import { notExcludedSql } from '../../../queries/observations/exclusionStatus';
 import { isCorrectTrialSql } from '../../../queries/observations/trialSql';
 import { findPromptLevelInForce, setActivePromptLevel } from '../../../queries/targets/targetPrompts';
@@ -99,7 +100,8 @@ async function readScoresSince(
      JOIN kvt_encounterassignment ea ON ea.id = o.kvt_encounterservice_id
      JOIN msemr_observationcomponent c ON c.msemr_observation_id = o.id
      WHERE o.kvt_target_id = ? AND lower(o.msemr_code_id) = '${OBSERVATION_CODE_IDS.Prompt}'
-       AND ${notExcludedSql('o')} AND ${encounterNotCancelledSql('ea')} AND ${startedOn} >= ?
+       AND ${isActiveOrNewSql('o')} AND ${notExcludedSql('o')} AND ${encounterNotCancelledSql('ea')}
+       AND ${startedOn} >= ?
      GROUP BY ea.id HAVING count(*) >= ?
      ORDER BY ${startedOn} DESC, ea.id DESC LIMIT ?`,
     [targetId, changedInMinute, minTrials, limit],
