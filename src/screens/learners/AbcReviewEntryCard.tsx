@@ -2,6 +2,8 @@
 import { useFocusEffect } from '@react-navigation/native';
 import { useCallback, useEffect } from 'react';
 import { useFeatureFlagRevision } from '../../components/hooks/useFeatureFlagRevision';
+import { useInFront } from '../../components/hooks/useInFront';
+import { useOnSyncLanded } from '../../components/hooks/useOnSyncLanded';
 import { GroupedList, ThemedListRow } from '../../components/lists/GroupedList';
 import { type AbcReviewEntryState, reportAbcReviewEntry } from '../../ground/analytics/abcReviewEntries';
 import { featureFlagService } from '../../ground/flags/featureFlagService';
@@ -33,12 +35,12 @@ export function AbcReviewEntryCard(props: AbcReviewEntryCardProps) {
   const hasFailed = useAbcReviewItemsFailed(patientId, episodeOfCareId);
   const count = items.length;
 
-  useFocusEffect(
-    useCallback(() => {
-      if (!isOn || !isEditor || !patientId) return;
-      void useAbcObservationStore.getState().loadReviewItems(patientId, episodeOfCareId);
-    }, [isOn, isEditor, patientId, episodeOfCareId]),
-  );
+  const load = useCallback(() => {
+    if (!isOn || !isEditor || !patientId) return;
+    void useAbcObservationStore.getState().loadReviewItems(patientId, episodeOfCareId);
+  }, [isOn, isEditor, patientId, episodeOfCareId]);
+  useFocusEffect(load);
+  useOnSyncLanded(load, useInFront(), hasFailed);
   useEffect(() => {
     const state = isOn ? entryState({ carePlanEdit, count, isLoaded, hasFailed }) : null;
     if (state) reportAbcReviewEntry('student', state, `${patientId}|${episodeOfCareId ?? ''}`);

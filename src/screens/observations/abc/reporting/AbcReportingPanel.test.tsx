@@ -3,6 +3,7 @@ import { NavigationContainer } from '@react-navigation/native';
 import { cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react';
 import { subDays } from 'date-fns';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { catchSyncs } from '../../../../../tests/support/screens/catchSyncs';
 import { createPlainStack } from '../../../../../tests/support/screens/plainStack';
 import { ABC_ANTECEDENT_URL, ABC_TEMPLATE_URL_PREFIX } from '../../../../config/codeSystems';
 import { colors } from '../../../../ground/theme/themeTokens';
@@ -78,6 +79,16 @@ it('counts what led to the behavior in the chosen days', async () => {
   expect(screen.getByText('Throwing · 7 days · n = 1')).toBeTruthy();
   unmount();
   expect(onRangeChange.mock.calls.map(([{ label }]) => label)).toEqual(['30 days', '7 days', '30 days']);
+});
+
+it('counts those that a sync brings', async () => {
+  const landSync = catchSyncs();
+  readRows.mockResolvedValueOnce([row(1, 1, 'Noise')]);
+  openPanel();
+  await screen.findByLabelText('OBSERVATIONS: 1, Last 30 days');
+  readRows.mockResolvedValueOnce([row(1, 1, 'Noise'), row(2, 0, 'Noise')]);
+  landSync();
+  await screen.findByLabelText('OBSERVATIONS: 2, Last 30 days');
 });
 
 it('lists the newest observations, all of them, or those with a comment', async () => {

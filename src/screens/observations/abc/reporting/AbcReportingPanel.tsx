@@ -6,6 +6,8 @@ import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { Touchable } from '../../../../components/buttons/Touchable';
 import { Spinner } from '../../../../components/display/Spinner';
 import { useEventCallback } from '../../../../components/hooks/useEventCallback';
+import { useInFront } from '../../../../components/hooks/useInFront';
+import { useOnSyncLanded } from '../../../../components/hooks/useOnSyncLanded';
 import { Icon } from '../../../../components/icons/Icon';
 import { SectionHeader } from '../../../../components/lists/SectionHeader';
 import { logger } from '../../../../ground/logger/logger';
@@ -21,6 +23,7 @@ import {
   EMPTY_VALUE_PLACEHOLDER,
 } from '../../../../services/observations/abcDisplay';
 import { type AbcReport, buildAbcChartData } from '../../../../shared/observations/abcChartData';
+import { useNewestRun } from '../../../carePlan/useNewestRun';
 import { AbcCountBars } from './AbcCountBars';
 import { AbcObservationHistory } from './AbcObservationHistory';
 import { AbcStatTile, tileRowStyle } from './AbcStatTile';
@@ -75,29 +78,30 @@ function useRangeReports(range: AbcDateRange, onRangeChange?: (range: AbcDateRan
   useEffect(() => () => report(first.current), [report]);
 }
 
-/** Rows that were read stay when they can't be read again. */
+/** Read anew each time the screen comes to the front, and after a sync. Rows stay when they can't be read again. */
 function useReportRows(goalId: string) {
   const [rows, setRows] = useState<readonly AbcReportRow[] | null>(null);
   const [hasFailed, setHasFailed] = useState(false);
+  const startRun = useNewestRun();
+  const read = useCallback(async () => {
+    const isNewest = startRun();
+    try {
+      const stored = await listAbcReportRows(goalId);
+      if (!isNewest()) return;
+      setRows(stored);
+      setHasFailed(false);
+    } catch (error) {
+      log.error('Failed to load ABC reporting rows', error);
+      if (isNewest()) setHasFailed(true);
+    }
+  }, [goalId, startRun]);
   useFocusEffect(
     useCallback(() => {
-      let isWanted = true;
-      listAbcReportRows(goalId).then(
-        (read) => {
-          if (!isWanted) return;
-          setRows(read);
-          setHasFailed(false);
-        },
-        (error) => {
-          log.error('Failed to load ABC reporting rows', error);
-          if (isWanted) setHasFailed(true);
-        },
-      );
-      return () => {
-        isWanted = false;
-      };
-    }, [goalId]),
+      void read();
+      return () => void startRun();
+    }, [read, startRun]),
   );
+  useOnSyncLanded(() => void read(), useInFront(), hasFailed);
   return { rows, hasFailed };
 }
 

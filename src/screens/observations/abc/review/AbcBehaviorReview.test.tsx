@@ -3,6 +3,7 @@ import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { catchAlerts } from '../../../../../tests/support/alerts';
 import { setUpClinicalDb } from '../../../../../tests/support/database/clinicalDb';
+import { catchSyncs } from '../../../../../tests/support/screens/catchSyncs';
 import { renderRoute } from '../../../../../tests/support/screens/renderRoute';
 import { databaseService } from '../../../../database/databaseService';
 import { featureFlagService } from '../../../../ground/flags/featureFlagService';
@@ -108,6 +109,22 @@ it('leads from the queue to what was recorded of a behavior', async () => {
   await screen.findByText(
     new RegExp(`^ObjectiveDetails .*"objectiveId":"${abcGoalId}".*"scrollToAbcObservations":true`),
   );
+});
+
+it('shows what a sync brings while people look at it', async () => {
+  const landSync = catchSyncs();
+  renderRoute('AbcReviewQueue', { patientId: clinical.id('mia') }, AbcReviewQueueScreen);
+  await screen.findByText(/1 observation ·/);
+  await observe();
+  landSync();
+  await screen.findByText(/2 observations ·/);
+  cleanup();
+
+  openReview();
+  await screen.findByRole('heading', { name: 'Observations: 2' });
+  await observe();
+  landSync();
+  await screen.findByRole('heading', { name: 'Observations: 3' });
 });
 
 it('never calls a queue empty that could not be read', async () => {

@@ -4,6 +4,8 @@ import type { StackNavigationProp } from '@react-navigation/stack';
 import { useCallback } from 'react';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { ScreenHeader } from '../../../../components/headers/ScreenHeader';
+import { useInFront } from '../../../../components/hooks/useInFront';
+import { useOnSyncLanded } from '../../../../components/hooks/useOnSyncLanded';
 import { usePalette } from '../../../../components/hooks/usePalette';
 import { GroupedList, ThemedListRow } from '../../../../components/lists/GroupedList';
 import { useReadableColumnStyle } from '../../../../components/page/layoutHooks';
@@ -29,12 +31,12 @@ export function AbcReviewQueueScreen() {
   const palette = usePalette();
   const readableColumn = useReadableColumnStyle();
   const items = useReviewItemsForQueue(patientId, episodeOfCareId);
-  useFocusEffect(
-    useCallback(() => {
-      // Logs its own failure.
-      void useAbcObservationStore.getState().loadReviewItems(patientId, episodeOfCareId);
-    }, [patientId, episodeOfCareId]),
-  );
+  const load = useCallback(() => {
+    // Logs its own failure.
+    void useAbcObservationStore.getState().loadReviewItems(patientId, episodeOfCareId);
+  }, [patientId, episodeOfCareId]);
+  useFocusEffect(load);
+  useOnSyncLanded(load, useInFront(), useAbcReviewItemsFailed(patientId, episodeOfCareId));
   const openReview = ({ behaviorId, behaviorName, abcGoalId, onCarePlan }: AbcReviewItem) =>
     navigation.navigate('AbcBehaviorReview', {
       patientId,

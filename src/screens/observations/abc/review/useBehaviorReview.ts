@@ -1,5 +1,7 @@
 // What a behaviour's review shows: its observations, and for one that isn't on the care plan, where it could go.
 import { useCallback, useEffect, useState } from 'react';
+import { useInFront } from '../../../../components/hooks/useInFront';
+import { useOnSyncLanded } from '../../../../components/hooks/useOnSyncLanded';
 import { useFocusReturn } from '../../../../components/page/useFocusReturn';
 import { logger } from '../../../../ground/logger/logger';
 import type { StudentsParams } from '../../../../routes/routes';
@@ -73,13 +75,15 @@ export function useBehaviorReview(params: BehaviorReviewParams) {
     };
   }, [abcGoalId, patientId, episodeOfCareIds, behaviorId, onCarePlan, tries]);
 
-  useFocusReturn(() => {
+  const refresh = () => {
     listAbcObservationHistory(abcGoalId).then(
       (observations) =>
         setState((current) => (typeof current === 'object' ? { ...current, observations } : current)),
       (error) => log.error('Failed to refresh the review', error),
     );
-  });
+  };
+  useFocusReturn(refresh);
+  useOnSyncLanded(refresh, useInFront());
   return { state, retry: useCallback(() => setTries((count) => count + 1), []) };
 }
 

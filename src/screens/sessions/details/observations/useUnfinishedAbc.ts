@@ -2,6 +2,8 @@
 
 import { useFocusEffect } from '@react-navigation/native';
 import { useCallback } from 'react';
+import { useInFront } from '../../../../components/hooks/useInFront';
+import { useOnSyncLanded } from '../../../../components/hooks/useOnSyncLanded';
 import { featureFlagService } from '../../../../ground/flags/featureFlagService';
 import { logger } from '../../../../ground/logger/logger';
 import { ask } from '../../../../ground/platform/ask';
@@ -17,12 +19,12 @@ export function useUnfinishedAbc(sessionId: string): readonly AbcSessionObservat
   const unfinished = useAbcObservationStore((state) =>
     state.unfinishedEncounterServiceId === sessionId ? state.unfinished : NONE,
   );
-  useFocusEffect(
-    useCallback(() => {
-      // Logs its own failure.
-      if (isOn) void useAbcObservationStore.getState().loadUnfinished(sessionId);
-    }, [isOn, sessionId]),
-  );
+  const load = useCallback(() => {
+    // Logs its own failure.
+    if (isOn) void useAbcObservationStore.getState().loadUnfinished(sessionId);
+  }, [isOn, sessionId]);
+  useFocusEffect(load);
+  useOnSyncLanded(load, useInFront());
   return isOn ? unfinished : NONE;
 }
 
