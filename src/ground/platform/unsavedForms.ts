@@ -1,5 +1,6 @@
 // How many forms hold changes that nobody has saved. Some of them may lie in other tabs: whoever closes all screens at once
 // asks first.
+import { shellCollaborator } from './shellCollaborators';
 
 let forms = 0;
 
@@ -12,3 +13,7 @@ export function holdUnsavedForm(): () => void {
 }
 
 export const hasUnsavedForms = (): boolean => forms > 0;
+
+/** Also corrections of what was recorded, which wait on the screen of their target. */
+export const hasUnsavedWork = (): boolean =>
+  hasUnsavedForms() || Boolean(shellCollaborator('dataCollection')?.hasUnsavedCorrections());

@@ -1,12 +1,8 @@
 // What takes the place of all screens at once would take along what somebody has typed there. Where it can wait, it waits until
 // everything is saved or given up.
-import { shellCollaborator } from '../../ground/platform/shellCollaborators';
-import { hasUnsavedForms } from '../../ground/platform/unsavedForms';
+import { hasUnsavedWork } from '../../ground/platform/unsavedForms';
 
 const LOOK_AGAIN_MS = 1_000;
-
-export const hasUnsavedWork = (): boolean =>
-  hasUnsavedForms() || Boolean(shellCollaborator('dataCollection')?.hasUnsavedCorrections());
 
 /** At once when there is none. Gives the function that ends the wait. */
 export function afterUnsavedWork(task: () => void): () => void {

@@ -2,9 +2,10 @@
 // saves first: without a connection the work would go on, too.
 import { useEffect } from 'react';
 import { confirmLeavePage } from '../../components/page/confirmLeavePage';
+import { hasUnsavedWork } from '../../ground/platform/unsavedForms';
 import { apiEvents } from '../../services/http/apiEvents';
 import { useAuthStore } from '../../stores/auth/useAuthStore';
-import { afterUnsavedWork, hasUnsavedWork } from './afterUnsavedWork';
+import { afterUnsavedWork } from './afterUnsavedWork';
 
 const UNSAVED_TEXTS = {
   title: 'Sign in again?',

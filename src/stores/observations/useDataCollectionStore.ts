@@ -26,8 +26,7 @@ export const useDataCollectionStore = create<DataCollectionState>((_set, _get, s
   ...createTargetCommentActions(store),
 }));
 
-/** Also on a target that another tab has put aside. */
-export const hasUnsavedCorrections = (): boolean =>
+const hasUnsavedCorrections = (): boolean =>
   useDataCollectionStore.getState().isEditDirty() || hasEditsAside();
 
 onSyncLanded(() => {

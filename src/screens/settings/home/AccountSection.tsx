@@ -3,9 +3,8 @@ import { useRef, useState } from 'react';
 import { Alert } from 'react-native';
 import { confirmLeavePage } from '../../../components/page/confirmLeavePage';
 import { errorMessage } from '../../../ground/logger/errorMessage';
-import { hasUnsavedForms } from '../../../ground/platform/unsavedForms';
+import { hasUnsavedWork } from '../../../ground/platform/unsavedForms';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
-import { hasUnsavedCorrections } from '../../../stores/observations/useDataCollectionStore';
 import {
   DELETE_ACCOUNT_TITLE,
   deleteAccountSublabel,
@@ -43,7 +42,7 @@ export function AccountSection() {
 /** The root navigator then shows the manager, and this tab again once it is closed. The screens of all tabs go. */
 function openManager(): void {
   const open = () => useAuthStore.getState().setEnvManagerMode('switch');
-  if (hasUnsavedForms() || hasUnsavedCorrections()) confirmLeavePage(open, UNSAVED_TEXTS);
+  if (hasUnsavedWork()) confirmLeavePage(open, UNSAVED_TEXTS);
   else open();
 }
 

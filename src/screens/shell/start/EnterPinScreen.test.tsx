@@ -4,8 +4,10 @@ import { act, cleanup, fireEvent, render, screen, within } from '@testing-librar
 import { Alert } from 'react-native';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { catchAlerts } from '../../../../tests/support/alerts';
 import { queueAlert, setAlertsAside } from '../../../components/modals/WebAlertDialog';
 import { DB_UNOPENABLE_KEPT_MESSAGE } from '../../../database/custody/custodyMessages';
+import { holdUnsavedForm } from '../../../ground/platform/unsavedForms';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { EnterPinScreen } from './EnterPinScreen';
 
@@ -24,17 +26,19 @@ const initial = useAuthStore.getState();
 const field = () => screen.getByTestId<HTMLInputElement>('pin-input');
 const type = (value: string) => act(async () => void fireEvent.change(field(), { target: { value } }));
 const pressEnter = () => act(async () => void fireEvent.keyDown(field(), { key: 'Enter' }));
+const show = () =>
+  render(
+    <SafeAreaProvider initialMetrics={METRICS}>
+      <EnterPinScreen />
+    </SafeAreaProvider>,
+  );
 
 beforeEach(() => {
   vi.useFakeTimers();
   unlockWithPin.mockClear();
   const locked = { isLoading: false, isAuthenticated: true, isLocked: true, isPinEnabled: true };
   useAuthStore.setState({ ...initial, ...locked, lockReason: 'device-locked', unlockWithPin }, true);
-  render(
-    <SafeAreaProvider initialMetrics={METRICS}>
-      <EnterPinScreen />
-    </SafeAreaProvider>,
-  );
+  show();
 });
 afterEach(() => {
   cleanup();
@@ -82,6 +86,28 @@ test('a check that takes long says that it runs, and an end without a word leave
   await act(async () => end());
   expect([field().value, document.activeElement]).toEqual(['', field()]);
   expect(screen.queryByLabelText('Signing in')).toBeNull();
+});
+
+test('no way past the PIN takes an unsaved form along without a question', async () => {
+  const alerts = catchAlerts();
+  const ways = { signInWithPasswordFromLock: vi.fn(), forgotPin: vi.fn() };
+  act(() => useAuthStore.setState(ways));
+  cleanup();
+  show();
+  const saved = holdUnsavedForm();
+  for (const [button, way] of [
+    ['unlock-use-password-button', ways.signInWithPasswordFromLock],
+    ['forgot-pin-button', ways.forgotPin],
+  ] as const) {
+    fireEvent.click(screen.getByTestId(button));
+    expect(way).not.toHaveBeenCalled();
+    await alerts.press('Leave');
+    expect(way).toHaveBeenCalledOnce();
+  }
+  saved();
+  fireEvent.click(screen.getByTestId('forgot-pin-button'));
+  expect([ways.forgotPin.mock.calls.length, alerts.count()]).toEqual([2, 0]);
+  vi.restoreAllMocks();
 });
 
 test('starting over with data that can’t be opened asks first, also on the lock', async () => {

@@ -19,6 +19,7 @@ import { ScreenIntro } from '../../signIn/ScreenIntro';
 import { TextButton } from '../../signIn/TextButton';
 import { AccountErrorArea } from '../notices/AccountErrorArea';
 import { RemovedAccessBanner } from '../notices/RemovedAccessBanner';
+import { askToLeaveLock } from './askToLeaveLock';
 
 export function LockScreen() {
   const { biometryType, isBiometricEnabled, isPinEnabled, lockReason, error } = useAuthStore();
@@ -109,7 +110,7 @@ function usePinInstead(): void {
 function signInWithPassword(): void {
   const { clearError, signInWithPasswordFromLock } = useAuthStore.getState();
   clearError();
-  signInWithPasswordFromLock();
+  askToLeaveLock(signInWithPasswordFromLock);
 }
 
 function askToSignOut(): void {
