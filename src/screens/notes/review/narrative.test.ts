@@ -227,19 +227,23 @@ it('opens an older note, whose outline names only titles, where its answers prin
   expect(save(edited).text).toBe(older.text);
 });
 
-it('finds what was typed in a sheet again, but not over what has changed since', () => {
+it('finds what was typed in a sheet again, beside texts and not over choices that have changed since', () => {
   const { boxes, configured } = prepareReview(state, sectionsOf(TEMPLATE), items);
   const sheet: NarrativeSheet = { boxes, configured, purpose: 'edit', typedDraft: [] };
   const typed = {
     texts: ['Ada and Mia'],
-    responses: { Mood: 'tired', Progress: 'More words.', Next: 'Shapes' },
+    responses: { Mood: 'tired', Progress: 'Typed words.', Next: 'Shapes' },
   };
   const typedDraft = JSON.parse(JSON.stringify(typedEntries(sheet, typed)));
   expect(restoreTyped({ ...sheet, typedDraft })).toEqual(typed);
 
-  const changed = { ...state.responses, Mood: 'sad' };
+  const changed = { ...state.responses, Mood: 'sad', Progress: 'Other words.' };
   const newer = { ...sheet, typedDraft, configured: configured && { ...configured, responses: changed } };
-  expect(restoreTyped(newer).responses).toEqual({ ...changed, Next: 'Shapes' });
+  expect(restoreTyped(newer).responses).toEqual({
+    ...changed,
+    Progress: 'Typed words.\n\nOther words.',
+    Next: 'Shapes',
+  });
 });
 
 it.each([

@@ -4,9 +4,11 @@ import type {
   EditedText,
   ReviewDraftEntry,
 } from '../../../services/notes/drafts/sessionNoteDrafts';
+import { sectionFields } from '../../../services/notes/fields/noteFields';
 import {
   type NoteResponse,
   type NoteResponses,
+  responseText,
   setResponse,
 } from '../../../services/notes/fields/noteResponses';
 import { mergeTypedLines } from './mergeTypedLines';
@@ -42,15 +44,21 @@ export function restoreTyped({ boxes, configured, typedDraft }: NarrativeSheet):
   const typedOver = ({ title, unanswered }: NarrativeBox, index: number) =>
     unanswered ? undefined : typedTexts.find((entry) => entry.index === index && entry.title === title);
   const opened = configured?.responses ?? {};
+  const fields = configured?.sections.flatMap(sectionFields) ?? [];
+  const longTexts = new Set(fields.filter(({ type }) => type === 'longText').map(({ id }) => id));
   return {
     texts: boxes.map((box, index) => {
       const entry = typedOver(box, index);
       // The form may have been filled in further since.
       return entry ? mergeTypedLines(entry.built, entry.text, box.text) : box.text;
     }),
-    responses: typedAnswers
-      .filter(({ key, built }) => isSameAnswer(opened[key], built))
-      .reduce((responses, { key, answer }) => setResponse(responses, key, answer), opened),
+    responses: typedAnswers.reduce((responses, { key, built, answer }) => {
+      const current = opened[key];
+      if (isSameAnswer(current, built)) return setResponse(responses, key, answer);
+      if (!longTexts.has(key)) return responses;
+      const [before, typed, now] = [built, answer, current].map(responseText) as [string, string, string];
+      return setResponse(responses, key, mergeTypedLines(before, typed, now));
+    }, opened),
   };
 }
 
