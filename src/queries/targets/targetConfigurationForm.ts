@@ -1,11 +1,10 @@
 // Everything that the configuration of a learner's target shows and edits, read together, and what its lists offer.
 
-import { DIR_BUSINESS_UNIT_ID } from '../../config/clinicalIds';
 import { CODE_SYSTEM_URLS } from '../../config/codeSystems';
 import { GOALTARGET_MEASURE_RATE_PERIOD, promptFadingConfiguredSql } from '../../config/measures';
 import { IN_ID_LIST, idList } from '../../database/base/idList';
 import { databaseService } from '../../database/databaseService';
-import { sqlLowerIn, sqlQuote } from '../../shared/text/sqlText';
+import { sqlQuote } from '../../shared/text/sqlText';
 import {
   codeSystemUrlSql,
   TARGET_ACHIEVEMENT_STATUS_SQL,
@@ -13,8 +12,10 @@ import {
   targetDetailSql,
 } from '../clinicalSql';
 import { conceptLabelSql } from '../codeSystems';
+import { resolveSubDomainUrl } from '../learners/authorizations';
 import { ratePeriodCode } from '../sessions/sessionTargets';
 import { signedInUserId } from '../signedInUser';
+import { findTargetLearnerId } from './findTargetLearnerId';
 import type { TargetSettings } from './saveTargetSettings';
 import { loadTargetConfig, type TargetConfig } from './targetConfig';
 import { isLiveDefinitionSql } from './targetDefinitions';
@@ -121,13 +122,15 @@ export function listFormsOfMeasure(): Promise<ConceptOption[]> {
 }
 
 /**
- * Both programmes have techniques of their own; a target offers those of the programme that its goal or its learner belongs
- * to, and whichever are chosen already.
+ * Both programmes have techniques of their own; a target offers those of the programme that its goal belongs to or that its
+ * learner follows today, and whichever are chosen already.
  */
-export function listInterventionTechniques(
+export async function listInterventionTechniques(
   chosenIds: readonly string[],
   targetId?: string,
 ): Promise<ConceptOption[]> {
+  const learnerId = targetId ? await findTargetLearnerId(targetId) : null;
+  const programmeUrl = learnerId ? await resolveSubDomainUrl(learnerId) : null;
   const {
     ABA_SKILL_TARGET_INTERVENTION_TECHNIQUES: abaUrl,
     DIR_SKILL_TARGET_INTERVENTION_TECHNIQUES: dirUrl,
@@ -145,12 +148,10 @@ export function listInterventionTechniques(
            ON category.kvt_codeableconcept_id = cpc.msemr_plancategoryidentifier_id
          JOIN kvtemr_codesystem programme ON programme.id = category.kvtemr_codesystem_id
          WHERE cpg.kvtemr_goal_id = ? AND ${codeSystemUrlSql('programme', CODE_SYSTEM_URLS.DIR_SUB_DOMAINS)})
-         OR EXISTS (SELECT 1 FROM msemr_careplangoal cpg JOIN msemr_careplan cp ON cp.id = cpg.msemr_careplan_id
-           JOIN kvtemr_authorization auth ON auth.kvtemr_episodeofcare_id = cp.msemr_EpisodeOfCare_id
-           WHERE cpg.kvtemr_goal_id = ? AND ${sqlLowerIn('auth.owningbusinessunit_id', [DIR_BUSINESS_UNIT_ID])})
+         OR ? = ${sqlQuote(CODE_SYSTEM_URLS.DIR_SUB_DOMAINS)}
        THEN ${sqlQuote(dirUrl)} ELSE ${sqlQuote(abaUrl)} END)
      GROUP BY lower(technique.kvt_codeableconcept_id) ORDER BY label, technique.id`,
-    [idList(chosenIds.map((id) => id.toLowerCase())), targetId ?? null, targetId ?? null],
+    [idList(chosenIds.map((id) => id.toLowerCase())), targetId ?? null, programmeUrl],
   );
 }
 

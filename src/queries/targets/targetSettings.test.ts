@@ -64,6 +64,14 @@ it('offers the techniques of its programme, and what is chosen from the other on
   // A learner of the other programme may have goals that both know.
   await clinical.rows('UPDATE kvtemr_authorization SET owningbusinessunit_id = ?', DIR_BUSINESS_UNIT_ID);
   expect(await offered()).toEqual(['Floortime', 'Sensory play']);
+  // It was the one that they followed earlier.
+  await clinical.rows("UPDATE kvtemr_authorization SET kvtemr_periodenddate = '2001-01-01 05:00:00'");
+  await clinical.put('kvtemr_authorization', {
+    id: 'today',
+    kvtemr_episodeofcare_id: clinical.id('mia-episode'),
+    owningbusinessunit_id: 'another',
+  });
+  expect(await offered()).toEqual(['Modeling', 'Reinforcement']);
 });
 
 describe('the form of measure of a target', () => {
