@@ -3,6 +3,7 @@
 import { create } from 'zustand';
 import { onPersistFailure, onPersistRecovered } from '../database/connection/persistNotice';
 import { registerStoreReset } from '../ground/platform/StoreResetRegistry';
+import { onSentApart } from '../services/sync/countUnsyncedWork';
 import type { PullRefusalKind } from '../services/sync/cycle/pullRefusal';
 import {
   clearDroppedClinicalData,
@@ -139,6 +140,8 @@ syncService.onStatusChange((status) => {
   void store.refreshPendingChanges();
   void store.refreshDroppedClinicalData();
 });
+
+onSentApart(() => void useSyncStore.getState().refreshPendingChanges());
 
 let unfollowAge: () => void = () => undefined;
 

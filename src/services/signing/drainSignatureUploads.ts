@@ -10,6 +10,7 @@ import { featureFlagService } from '../../ground/flags/featureFlagService';
 import { logger } from '../../ground/logger/logger';
 import { supportSessionId } from '../accounts/records/supportSession';
 import { verifySlotForCycle } from '../auth/identity/cycleSubject';
+import { tellOfWorkSentApart } from '../sync/countUnsyncedWork';
 import { createDrain } from '../sync/createDrain';
 import { SignatureUploadError } from '../sync/push/signatures/SignatureUploadError';
 import { queueSessionNoteVersionFetch } from '../sync/push/signatures/sessionNoteVersionQueue';
@@ -66,6 +67,7 @@ async function drainOnce(generation: number): Promise<void> {
     log.info('signature uploaded to blob storage', { attestationId: upload.attestationId });
     await markCosignedNoteVersion(upload.attestationId, checkGeneration);
   }
+  if (due.length > 0) tellOfWorkSentApart();
   await scheduleWakeUp();
 }
 

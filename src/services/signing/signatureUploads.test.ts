@@ -78,6 +78,24 @@ describe('a signature', () => {
     expect(server.control.problems()).toEqual([]);
   });
 
+  it('counts as unsent until its drawing has gone, too', async () => {
+    const { useSyncStore } = await import('../../stores/useSyncStore');
+    const shown: number[] = [];
+    const isSent = new Promise<void>((resolve) => {
+      useSyncStore.subscribe(({ pendingChanges }) => {
+        if (shown.at(-1) !== pendingChanges) shown.push(pendingChanges);
+        if (pendingChanges === 0) resolve();
+      });
+    });
+    await sign();
+    await useSyncStore.getState().refreshPendingChanges();
+    await window.push();
+    await useSyncStore.getState().refreshPendingChanges();
+    await drain();
+    await isSent;
+    expect(shown).toEqual([2, 1, 0]);
+  });
+
   it('that the server refuses stays on the device, and is named instead of those that arrived', async () => {
     const rule = server.control.addRule({
       match: { path: '/api/v1/pull/attestations' },
