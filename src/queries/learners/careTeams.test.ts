@@ -2,7 +2,11 @@ import { describe, expect, it } from 'vitest';
 import { setUpClinicalDb } from '../../../tests/support/database/clinicalDb';
 import { DIR_BUSINESS_UNIT_ID } from '../../config/clinicalIds';
 import { CODE_SYSTEM_URLS } from '../../config/codeSystems';
-import { listTargetProviderIds } from '../targets/targetProviders';
+import {
+  fetchEpisodeOfCareProvidersForTarget,
+  listTargetProviderIds,
+  updateTargetAssignedProviders,
+} from '../targets/targetProviders';
 import {
   getEpisodeOfCareIdForAssignment,
   isDirEpisodeOfCare,
@@ -96,6 +100,33 @@ it('gives the people of a care plan, and the targets that are assigned to one of
   );
   expect(await listTargetProviderIds(clinical.id('mia-trials'))).toContain(clinical.id('clinician'));
   expect(await assigned(clinical.id('clinician'))).toEqual(new Set([clinical.id('mia-trials')]));
+});
+
+it('puts on new targets, and offers for others, nobody who has left the care team, but those who are to join it', async () => {
+  const ids = () => listCareTeamPractitionerIdsForCarePlan(clinical.id('mia-communication'));
+  const offered = async () =>
+    (await fetchEpisodeOfCareProvidersForTarget(clinical.id('mia-count'))).map(({ id }) => id);
+  const setPeriod = (member: string, start: string | null, end: string | null) =>
+    clinical.rows(
+      'UPDATE msemr_careteamparticipant SET msemr_periodstart = ?, msemr_periodend = ? WHERE id = ?',
+      start,
+      end,
+      clinical.id(member),
+    );
+  const [clinician, supervisor] = [clinical.id('clinician'), clinical.id('supervisor')];
+  await clinical.rows(
+    'DELETE FROM msemr_careteamparticipant WHERE msemr_careteam_id = (SELECT kvt_careteam_id FROM msemr_goal WHERE id = ?)',
+    clinical.id('mia-count'),
+  );
+  await setPeriod('mia-team-clinician', null, '2020-01-01 10:00:00');
+  await setPeriod('mia-team-supervisor', '2098-01-01 10:00:00', null);
+  for (const people of [await ids(), await offered()]) {
+    expect(people).toContain(supervisor);
+    expect(people).not.toContain(clinician);
+  }
+  await updateTargetAssignedProviders(clinical.id('mia-count'), [clinician]);
+  expect(await offered()).toContain(clinician);
+  await clinical.reset();
 });
 
 it('keeps care team notes beside the server, without queuing them', async () => {

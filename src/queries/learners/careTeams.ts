@@ -3,8 +3,13 @@
 import { IN_ID_LIST, idList } from '../../database/base/idList';
 import { databaseService } from '../../database/databaseService';
 import { generateId } from '../../ground/ids/ids';
-import { PARTICIPANT_PRACTITIONER_SQL, PARTICIPANT_ROLE_JOIN_SQL } from '../clinicalSql';
+import {
+  CARE_TEAM_PARTICIPANT_ACTIVE_SQL,
+  PARTICIPANT_PRACTITIONER_SQL,
+  PARTICIPANT_ROLE_JOIN_SQL,
+} from '../clinicalSql';
 import { insertMissingRow, type QueuedWriter } from '../queuedWrites';
+import { boundsFromToday } from './learners';
 
 /** From the roles of a practitioner to the care teams `ct` on which one of them is a BCBA's. */
 const BCBA_TEAMS_FROM = `FROM msemr_practitionerrole role
@@ -80,12 +85,13 @@ export async function addCareTeamParticipant(
   return id;
 }
 
+/** Without those who have left the team. */
 async function listPractitionerIds(condition: string, id: string): Promise<string[]> {
   const rows = await databaseService.executeSql<{ id: string }>(
     `SELECT DISTINCT ${PARTICIPANT_PRACTITIONER_SQL} AS id
      FROM msemr_careteam ct JOIN msemr_careteamparticipant ctp ON ctp.msemr_careteam_id = ct.id
-     ${PARTICIPANT_ROLE_JOIN_SQL} WHERE ${condition}`,
-    [id],
+     ${PARTICIPANT_ROLE_JOIN_SQL} WHERE ${condition} AND ${CARE_TEAM_PARTICIPANT_ACTIVE_SQL}`,
+    [id, ...boundsFromToday()],
   );
   return rows.flatMap((row) => row.id || []);
 }

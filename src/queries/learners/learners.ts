@@ -3,7 +3,7 @@ import { NON_BILLABLE_CONTACT_ID } from '../../config/clinicalIds';
 import type { SqlValue } from '../../database/base/types';
 import { databaseService } from '../../database/databaseService';
 import { errorMessage } from '../../ground/logger/errorMessage';
-import { localDayRangeUtc } from '../../shared/time/dates';
+import { localDayRangeUtc, SQL_MAX_DATE_TIME } from '../../shared/time/dates';
 import {
   CARE_TEAM_PARTICIPANT_ACTIVE_SQL,
   coversDaysSql,
@@ -142,5 +142,8 @@ export function todayBounds(): [end: string, start: string] {
   const { startUtc, endUtc } = localDayRangeUtc(today.start, today.end);
   return [endUtc, startUtc];
 }
+
+/** As `todayBounds`, also for those who are still to join a team. */
+export const boundsFromToday = (): [end: string, start: string] => [SQL_MAX_DATE_TIME, todayBounds()[1]];
 
 export const isTableMissing = (error: unknown): boolean => /no such table/i.test(errorMessage(error));

@@ -4,8 +4,14 @@ import type { SqlRunner } from '../../database/base/types';
 import { databaseService } from '../../database/databaseService';
 import { generateIdFromValue } from '../../ground/ids/ids';
 import { mergeEditedIds } from '../../shared/edits/mergeEdit';
-import { isPlanIntentSql, PARTICIPANT_PRACTITIONER_SQL, PARTICIPANT_ROLE_JOIN_SQL } from '../clinicalSql';
+import {
+  CARE_TEAM_PARTICIPANT_ACTIVE_SQL,
+  isPlanIntentSql,
+  PARTICIPANT_PRACTITIONER_SQL,
+  PARTICIPANT_ROLE_JOIN_SQL,
+} from '../clinicalSql';
 import { addCareTeamParticipant } from '../learners/careTeams';
+import { boundsFromToday } from '../learners/learners';
 import {
   changeAndSend,
   deleteRow,
@@ -23,22 +29,22 @@ export interface ProviderOption {
   lastName: string | null;
 }
 
-/** The care team of the target's episode, and whoever is on the target's own already. */
+/** The care team of the target's episode, without those who have left it, and whoever is on the target's own already. */
 export function fetchEpisodeOfCareProvidersForTarget(targetId: string): Promise<ProviderOption[]> {
   return databaseService.executeSql<ProviderOption>(
     `WITH team AS (
-       SELECT ct.id FROM msemr_careplangoal cpg
+       SELECT ct.id, 0 AS isOwn FROM msemr_careplangoal cpg
        JOIN msemr_careplan cp ON cp.id = cpg.msemr_careplan_id AND ${isPlanIntentSql('cp')}
        JOIN msemr_careteam ct ON ct.msemr_episodeofcare_id = cp.msemr_EpisodeOfCare_id
        WHERE cpg.kvtemr_goal_id = ?
-       UNION SELECT kvt_careteam_id FROM msemr_goal WHERE id = ?)
+       UNION SELECT kvt_careteam_id, 1 FROM msemr_goal WHERE id = ?)
      SELECT DISTINCT person.id, person.fullname AS fullName, person.firstname AS firstName, person.lastname AS lastName
      FROM team JOIN msemr_careteamparticipant ctp ON ctp.msemr_careteam_id = team.id
      ${PARTICIPANT_ROLE_JOIN_SQL}
      JOIN contact person ON person.id = ${PARTICIPANT_PRACTITIONER_SQL}
-     WHERE trim(COALESCE(person.fullname, '')) <> ''
+     WHERE trim(COALESCE(person.fullname, '')) <> '' AND (team.isOwn OR ${CARE_TEAM_PARTICIPANT_ACTIVE_SQL})
      ORDER BY person.fullname, person.id`,
-    [targetId, targetId],
+    [targetId, targetId, ...boundsFromToday()],
   );
 }
 
