@@ -276,6 +276,18 @@ describe('after the session', () => {
     expect(alert.mock.calls).toEqual([
       ['Prompt Level Advanced', expect.stringContaining('from "Full" to "Partial"')],
     ]);
+
+    // What was recorded before keeps its level, and can be corrected.
+    await store().loadTargetsForSession(sessionId());
+    cleanup();
+    await open('mia-prompted', AFTER_SESSION);
+    expect(screen.getAllByText('Full')).toHaveLength(2);
+    fireEvent.click(button('Edit observations'));
+    act(() => store().removeEditComponent(store().editComponents[0]?.id ?? ''));
+    expect(button('Save edits').getAttribute('aria-disabled')).not.toBe('true');
+    fireEvent.click(button('Change prompt level for trial 1'));
+    const levels = within(screen.getByLabelText('Prompt Level')).getAllByRole('option');
+    expect(levels.map(({ textContent }) => textContent)).toEqual(expect.arrayContaining(['Full', 'Partial']));
   });
 
   it('leaves a comment alone that is typed on another screen', async () => {

@@ -4,7 +4,7 @@ import { OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
 import { inAnyCaseSql } from '../../database/base/idList';
 import type { SqlValue } from '../../database/base/types';
 import { databaseService } from '../../database/databaseService';
-import { hasObservationStatusSql, isActiveRecordSql } from '../../queries/clinicalSql';
+import { hasObservationStatusSql, isActiveOrNewSql } from '../../queries/clinicalSql';
 import { sqlQuote } from '../../shared/text/sqlText';
 import { toIsoDate } from '../../shared/time/dates';
 import { dateOfDayEntry } from '../../shared/time/localCalendarDay';
@@ -39,7 +39,7 @@ type StoredRow = Omit<AbcRow, 'isManualEntry' | 'isPreliminary' | 'isFinal'> & {
 
 /** The observation under the alias is an ABC observation, and not one that the organisation has deactivated. */
 export const isAbcObservationSql = (alias: string): string =>
-  `lower(${alias}.msemr_code_id) = ${sqlQuote(OBSERVATION_CODE_IDS.AbcObservation)} AND ${isActiveRecordSql(alias)}`;
+  `lower(${alias}.msemr_code_id) = ${sqlQuote(OBSERVATION_CODE_IDS.AbcObservation)} AND ${isActiveOrNewSql(alias)}`;
 
 /** The condition is about the observation `o`. The options of one observation stand together, in their order. */
 export async function readAbcRows(

@@ -11,8 +11,10 @@ import { shellCollaborator } from '../../ground/platform/shellCollaborators';
 import { insertPaperDataObservation } from '../../queries/observations/insertPaperDataObservation';
 import * as observations from '../../queries/observations/observations';
 import { rememberListedAssignments } from '../../queries/sessions/listedAssignments';
-import { savePromptingWorkflow } from '../../queries/targets/promptingWorkflow';
+import { isSessionRecorded } from '../../queries/sessions/sessionDataState';
+import { loadPromptingWorkflow, savePromptingWorkflow } from '../../queries/targets/promptingWorkflow';
 import { loadTargetHistoryItems } from '../../queries/targets/targetHistory';
+import { setActivePromptLevel } from '../../queries/targets/targetPrompts';
 import { loadCategorizedInsights } from '../../services/notes/insights/loadCategorizedInsights';
 import { loadDataPoint } from '../../services/observations/manualEntries/loadDataPoint';
 import { loadRecordableTarget } from '../../services/observations/manualEntries/loadRecordableTarget';
@@ -22,6 +24,7 @@ import { findCollectedTargets, settleSummaries } from '../../services/sessions/e
 import { loadSessionScores } from '../../services/targets/phases/loadSessionScores';
 import { observationNoteText } from '../../shared/observations/observationNotes';
 import {
+  PROMPT_FADING_ACROSS_SESSIONS_ID,
   PROMPT_FADING_WITHIN_TRIALS_ID,
   PROMPT_STRATEGY_MOST_TO_LEAST_ID,
 } from '../../shared/targets/promptLevels';
@@ -421,6 +424,31 @@ describe('an open target', () => {
     expect(await offered()).toEqual(levels);
   });
 
+  it('names the level of earlier trials also once their target has faded to the next one', async () => {
+    const id = clinical.id('mia-prompted');
+    for (const [place, name] of ['Full', 'Partial'].entries()) {
+      await clinical.put('kvt_promptlevel', {
+        id: name,
+        kvt_name: name,
+        kvt_target_id: id,
+        kvt_sequence: place + 1,
+      });
+    }
+    const workflow = await loadPromptingWorkflow(id);
+    await savePromptingWorkflow(id, {
+      changes: { ...workflow, fadingId: PROMPT_FADING_ACROSS_SESSIONS_ID },
+    });
+    await setActivePromptLevel(id, 'Full', true);
+    await store().loadTargetsForSession(session.sessionId());
+    await open('mia-prompted');
+    store().addPromptObservation(id, 'Full', 'Full', true);
+    await settle();
+    await setActivePromptLevel(id, 'Partial', true);
+    await store().loadTargetsForSession(session.sessionId());
+    await open('mia-prompted');
+    expect(store().currentComponents).toMatchObject([{ promptLevelName: 'Full', isCorrect: true }]);
+  });
+
   it('shows the name and the score of a prompt level that was deleted since', async () => {
     const id = await open('mia-prompted');
     const { id: level = '', name = '' } =
@@ -501,6 +529,8 @@ describe('the comment on a target', () => {
     expect(store().savedNoteText).toBe('');
     const history = await loadTargetHistoryItems(id);
     expect(history.some(({ sessionId }) => sessionId === session.sessionId())).toBe(false);
+    // It can be planned anew for another day.
+    expect(await isSessionRecorded(session.sessionId())).toBe(false);
   });
 
   it('is not flagged when that can not be stored', async () => {

@@ -38,10 +38,11 @@ export function recordedTime({ addedAfterSession, timestamp }: ObservationCompon
 }
 
 /** The name that the level has now; one that the target no longer has is marked. */
-function promptLevelText({ promptLevels }: TargetListItem, item: ObservationComponent): string {
+function promptLevelText(target: TargetListItem, item: ObservationComponent): string {
+  const { promptLevels = [], definedPromptLevels = [] } = target;
   const { promptLevelId, promptLevelName } = item;
   if (!promptLevelId) return promptLevelName || '—';
-  const level = promptLevels?.find(({ id }) => id === promptLevelId);
+  const level = [...promptLevels, ...definedPromptLevels].find(({ id }) => id === promptLevelId);
   if (level) return level.name;
   return promptLevelName ? `${promptLevelName} (deleted)` : '- ? -';
 }

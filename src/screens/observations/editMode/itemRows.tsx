@@ -13,6 +13,7 @@ import { formatDurationMs } from '../../../shared/time/durations';
 import { useDataCollectionStore } from '../../../stores/observations/useDataCollectionStore';
 import { recordedTime } from '../cards/recordedValue';
 import { EditedItemRow, type ItemRowProps, PickedItemRow } from './EditedItemRow';
+import { promptLevelsOfSession } from './promptLevelsOfSession';
 
 interface TargetItemRowProps extends ItemRowProps {
   readonly target: TargetListItem;
@@ -40,6 +41,7 @@ export function DurationRow({ item, label }: TargetItemRowProps) {
 
 export function PromptRow({ target, item, label, number }: TargetItemRowProps) {
   const { updateEditPromptLevel } = useDataCollectionStore.getState();
+  const recorded = useDataCollectionStore((state) => state.currentComponents);
   return (
     <PickedItemRow
       item={item}
@@ -50,7 +52,7 @@ export function PromptRow({ target, item, label, number }: TargetItemRowProps) {
       <PromptLevelSelect
         id={item.id}
         currentLevelId={item.promptLevelId}
-        levels={target.promptLevels ?? []}
+        levels={promptLevelsOfSession(target, recorded)}
         onSelect={(itemId, level) => updateEditPromptLevel(itemId, level.id, level.name, level.isIndependent)}
       />
     </PickedItemRow>

@@ -158,7 +158,7 @@ function toPromptLevel(row: LevelRow): CollectionPromptLevel[] {
 }
 
 /** The level itself fades between sessions: within one, a trial at the level in force is a success. */
-const scoredAcrossSessions = (level: CollectionPromptLevel): CollectionPromptLevel => ({
+export const scoredAcrossSessions = (level: CollectionPromptLevel): CollectionPromptLevel => ({
   ...level,
   isIndependent: level.name.toLowerCase() !== 'no',
 });

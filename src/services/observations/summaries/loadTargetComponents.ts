@@ -1,5 +1,5 @@
 // The entries of one target in a session, as its data entry screen shows them.
-import { DELETED_PROMPT_LEVEL_SEQUENCE, DTT_YES_ID } from '../../../config/clinicalIds';
+import { DTT_YES_ID } from '../../../config/clinicalIds';
 import { IN_ID_LIST, idList } from '../../../database/base/idList';
 import { databaseService } from '../../../database/databaseService';
 import { getObservationsForTarget, type TargetDataPoint } from '../../../queries/observations/observations';
@@ -26,15 +26,15 @@ export async function loadTargetComponents(
   const measure = MEASURES[kind];
   const levels =
     measure.entry === 'promptedTrial'
-      ? await resolveDeletedPromptLevels(rows, promptLevels)
+      ? await resolvePromptLevels(rows, promptLevels)
       : new Map<string, LevelScore>();
   return rows.flatMap((row, index) =>
     isDataPoint(row, measure) ? [toComponent(row, rows.length - index, { targetId, measure, levels })] : [],
   );
 }
 
-/** Also the levels that trials were recorded with and that have been deleted since. */
-async function resolveDeletedPromptLevels(
+/** Also the levels that trials were recorded with and that aren't offered any more: prompts fade, and levels are deleted. */
+async function resolvePromptLevels(
   rows: readonly TargetDataPoint[],
   promptLevels: readonly CollectionPromptLevel[],
 ): Promise<Map<string, LevelScore>> {
@@ -43,12 +43,12 @@ async function resolveDeletedPromptLevels(
     rows.flatMap(({ kvt_componentresponse_id: id }) => (id && !levels.has(id) ? id : [])),
   );
   if (levels.size === 0 || missing.size === 0) return levels;
-  const deleted = await databaseService.executeSql<{ id: string; name: string; isIndependent: unknown }>(
+  const earlier = await databaseService.executeSql<{ id: string; name: string; isIndependent: unknown }>(
     `SELECT id, COALESCE(kvt_name, '') AS name, kvt_scoreascorrect AS isIndependent FROM kvt_promptlevel
-     WHERE kvt_sequence = ${DELETED_PROMPT_LEVEL_SEQUENCE} AND id ${IN_ID_LIST}`,
+     WHERE id ${IN_ID_LIST}`,
     [idList(missing)],
   );
-  for (const { id, name, isIndependent } of deleted) {
+  for (const { id, name, isIndependent } of earlier) {
     levels.set(id, { name, isIndependent: isTrueLike(isIndependent) });
   }
   return levels;
