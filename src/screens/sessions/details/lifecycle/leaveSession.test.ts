@@ -58,6 +58,7 @@ it.each<[string, LeaveRequest, boolean]>([
   ['the same from another tab', request({}, 'general'), false],
   ['one of somebody else', request({ isOwner: false }), false],
   ['a submitted one', request({ session: { status: 'submitted', endDate: yesterday } as Session }), false],
+  ['a withdrawn one', request({ session: { status: 'inactive', endDate: yesterday } as Session }), false],
   [
     'one of tomorrow',
     request({

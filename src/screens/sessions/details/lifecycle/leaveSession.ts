@@ -5,7 +5,7 @@ import { logger } from '../../../../ground/logger/logger';
 import { ask } from '../../../../ground/platform/ask';
 import { encounterServiceHasData } from '../../../../queries/sessions/sessionDataState';
 import { isBeforeToday } from '../../../../services/observations/collectionGating';
-import type { SessionStatus } from '../../../../shared/sessions/sessionStatusTypes';
+import { CLOSED_STATUSES } from '../../../../services/sessions/status/sessionStatusRules';
 import { parseDateMs } from '../../../../shared/time/dates';
 import { readSessionTargetList } from '../observations/sessionTargetList';
 import type { SessionFacts } from '../useSessionFacts';
@@ -13,8 +13,6 @@ import type { SessionDetailsTab } from '../useSessionTabs';
 import type { FlowScreen, SessionNavigation } from './FlowScreen';
 
 type LeaveNavigation = Pick<SessionNavigation, 'goBack' | 'popTo'>;
-
-const SETTLED_STATUSES: readonly SessionStatus[] = ['submitted', 'canceled', 'draft'];
 
 const log = logger.child('SessionDetailsScreen');
 
@@ -51,7 +49,7 @@ async function needsZeroConfirmation({ screen, facts, activeTab }: LeaveRequest)
   const { session, isOwner, isTreatment } = facts;
   const { status, endDate } = session;
   if (!isOwner || !isTreatment || !endDate || activeTab !== 'observations') return false;
-  if (SETTLED_STATUSES.includes(status) || !readSessionTargetList(screen.sessionId).needsZeroCheck)
+  if (CLOSED_STATUSES.includes(status) || !readSessionTargetList(screen.sessionId).needsZeroCheck)
     return false;
   if (isBeforeToday(endDate)) return true;
   if (!isToday(parseDateMs(endDate))) return false;
