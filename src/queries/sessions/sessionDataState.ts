@@ -3,6 +3,7 @@
 import { OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
 import { databaseService } from '../../database/databaseService';
 import { logger } from '../../ground/logger/logger';
+import { holdsNoteSqlTest } from '../../shared/observations/observationNotes';
 import { hasComponentStatusSql } from '../observations/taskAnalysisTrials';
 
 export interface SessionObservationData {
@@ -69,7 +70,7 @@ export function encounterServiceHasData(sessionId: string): Promise<boolean> {
 export const isSessionRecorded = (sessionId: string): Promise<boolean> =>
   hasObservation(
     sessionId,
-    `(${HAS_VALUE} OR COALESCE(o.msemr_comment, '') || COALESCE(o.kvtemr_valuetext, '') <> '')`,
+    `(${HAS_VALUE} OR COALESCE(o.msemr_comment, '') <> '' OR ${holdsNoteSqlTest('o.kvtemr_valuetext')})`,
   );
 
 /** Every session gets an entry. The two flags are read for the sessions to check, else for all. */

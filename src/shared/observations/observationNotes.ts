@@ -69,6 +69,10 @@ export function applyIncludeInNarrative(text: string, include: boolean): string 
   return include && text.trim() !== '' ? INCLUDE_LINE + text : text;
 }
 
+/** The stored text begins with a note or a trail. One that was emptied holds only who has read it. */
+export const holdsNoteSqlTest = (column: string): string =>
+  `(COALESCE(${column}, '') <> '' AND substr(${column}, 1, ${SEEN_BY_START.length}) <> '${SEEN_BY_START}')`;
+
 /** The SQL condition that a stored text begins with the include marker on a line of its own. */
 export function includeInNarrativeSqlTest(column: string): string {
   return `substr(${column}, 1, ${INCLUDE_LINE.length}) = '${INCLUDE_IN_NARRATIVE_MARKER}' || char(10)`;
