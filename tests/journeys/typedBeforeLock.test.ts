@@ -2,7 +2,7 @@
 // one that is saved are the same afterwards.
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { leaveFor, PIN, signInWithPin } from '../support/practiceUser';
+import { leaveFor, PIN, signIn, signInWithPin } from '../support/practiceUser';
 import { startJourneyPerTest } from '../support/window/journey';
 
 const { launch, server } = await startJourneyPerTest();
@@ -10,15 +10,8 @@ const { launch, server } = await startJourneyPerTest();
 const press = (page: Page, name: string | RegExp) =>
   page.getByRole('button', { name, exact: true }).last().click();
 
-async function lock(page: Page) {
-  await leaveFor(page, 121_000);
-  await page.getByTestId('app-lock-overlay').waitFor();
-}
-
-test('a time counts after the PIN as it did before', async () => {
-  const app = await launch();
-  const { page } = app;
-  await signInWithPin(app, 'Ada Moss');
+/** To the last step: only its save is left. */
+async function fillInSession(page: Page) {
   await page.getByTestId('tab-sessions').click();
   await press(page, /^New Session/);
   await press(page, 'Date, Select date');
@@ -30,6 +23,18 @@ test('a time counts after the PIN as it did before', async () => {
   await page.getByLabel('Start time input').fill('9pm');
   await page.getByLabel('Start time input').press('Enter');
   await press(page, 'Set duration to 1h');
+}
+
+async function lock(page: Page) {
+  await leaveFor(page, 121_000);
+  await page.getByTestId('app-lock-overlay').waitFor();
+}
+
+test('a time counts after the PIN as it did before', async () => {
+  const app = await launch();
+  const { page } = app;
+  await signInWithPin(app, 'Ada Moss');
+  await fillInSession(page);
   const end = page.getByLabel('End time input');
   await end.fill('10:30 PM');
   await lock(page);
@@ -40,6 +45,28 @@ test('a time counts after the PIN as it did before', async () => {
   await page.getByTestId('sessions-list-view').waitFor();
   const planned = () => server.control.rows('north', 'kvt_encounterassignment').at(-1);
   await expect.poll(() => planned()?.kvt_duration, { timeout: 30_000 }).toBe(90);
+});
+
+test('a form stays until it is saved when the server ends the session meanwhile', async () => {
+  const app = await launch();
+  const { page } = app;
+  await signInWithPin(app, 'Ada Moss');
+  await fillInSession(page);
+  server.control.setTokens({ expireAccess: true, refuseRefresh: 'invalid_grant' });
+  await page.evaluate(() => {
+    dispatchEvent(new Event('offline'));
+    dispatchEvent(new Event('online'));
+  });
+  const question = page.getByRole('alertdialog', { name: 'Sign in again?' });
+  await question.waitFor();
+  await question.getByRole('button', { name: 'Not Now' }).click();
+  await page.getByTestId('ok-button').click();
+
+  await page.getByText(/^Your session for clinician@.* needs to be renewed/).waitFor();
+  server.control.setTokens({ refuseRefresh: null });
+  await signIn(app, 'Ada Moss');
+  const planned = () => server.control.rows('north', 'kvt_encounterassignment').at(-1);
+  await expect.poll(() => planned()?.kvt_duration, { timeout: 30_000 }).toBe(60);
 });
 
 test('a comment is there at the next start when the locked window was closed', async () => {
