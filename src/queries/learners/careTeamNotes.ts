@@ -2,6 +2,7 @@
 // title. The server is written first, so nothing is queued here: the note would be sent twice.
 
 import { noteDelivery } from '../../database/base/deliveryWatch';
+import { inAnyCaseSql } from '../../database/base/idList';
 import { databaseService } from '../../database/databaseService';
 import { sqlUtcDateTimeExpr } from '../../shared/time/dates';
 import { PARTICIPANT_ROLE_JOIN_SQL } from '../clinicalSql';
@@ -46,8 +47,8 @@ export async function listCareTeamNotes(learnerId: string): Promise<CareTeamNote
         ${PARTICIPANT_ROLE_JOIN_SQL}
         JOIN msemr_practitionerrolecode role_code ON role_code.msemr_practitionerrole_id = role.id
         JOIN msemr_codeableconcept code ON code.id = role_code.msemr_code_id
-        WHERE eoc.msemr_patient_id = ? AND role.msemr_practitioner_id = note.authorContactId) AS authorRoles
-     FROM note LEFT JOIN contact author ON author.id = note.authorContactId
+        WHERE eoc.msemr_patient_id = ? AND role.msemr_practitioner_id ${inAnyCaseSql('note.authorContactId')}) AS authorRoles
+     FROM note LEFT JOIN contact author ON author.id ${inAnyCaseSql('note.authorContactId')}
      ORDER BY ${sqlUtcDateTimeExpr('note.createdAt')} DESC, note.id DESC`,
     [learnerId, learnerId],
   );

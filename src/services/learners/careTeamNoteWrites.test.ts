@@ -92,6 +92,15 @@ describe('a saved note', () => {
     expect(await localTexts()).toEqual(['Text']);
   });
 
+  it('names its author also when the server writes ids in capitals', async () => {
+    const authorContactId = clinical.id('clinician').toUpperCase();
+    answers('post', { id: 'new', noteText: 'Offer a choice.', authorContactId });
+    await createCareTeamNote(clinical.id('mia'), 'request', '', 'Offer a choice.');
+    expect(await listCareTeamNotes(clinical.id('mia'))).toContainEqual(
+      expect.objectContaining({ id: 'new', authorName: 'Ada Moss', authorRoles: ['RBT'] }),
+    );
+  });
+
   it('counts as failed when the answer carries no note', async () => {
     answers('put', { id: 'known' });
     await expect(updateCareTeamNote(clinical.id('mia'), 'known', edited, shown)).rejects.toMatchObject({
