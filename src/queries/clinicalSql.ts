@@ -137,11 +137,12 @@ export const formOfMeasureConceptSql = (alias: string): string =>
       ...FOM_INT_OPTION_CODES,
     ])})`;
 
+/** Two devices may have chosen a form of measure each: as in `targetDetailByConceptSql`, the first one counts. */
 export const isTaskAnalysisTargetSql = (targetIdExpression: string): string =>
-  `EXISTS (SELECT 1 FROM kvtemr_goaltarget ta_detail
+  `COALESCE((SELECT ${sqlLowerIn('ta_measure.msemr_code', TASK_ANALYSIS_CODES)} FROM kvtemr_goaltarget ta_detail
      JOIN msemr_codeableconcept ta_measure ON ta_measure.id = ta_detail.kvtemr_measure_id
-     WHERE ta_detail.kvtemr_goalid_id = ${targetIdExpression}
-       AND ${sqlLowerIn('ta_measure.msemr_code', TASK_ANALYSIS_CODES)})`;
+     WHERE ta_detail.kvtemr_goalid_id = ${targetIdExpression} AND ${formOfMeasureConceptSql('ta_measure')}
+     ORDER BY ta_detail.kvt_sequence, ta_detail.id LIMIT 1), 0)`;
 
 // --- Phase of a target ------------------------------------------------------------------------
 

@@ -49,7 +49,8 @@ async function readMeasureConcept(targetId: string): Promise<string | null> {
   const [measure] = await databaseService.executeSql<{ id: string }>(
     `SELECT measure.id FROM kvtemr_goaltarget detail
      JOIN msemr_codeableconcept measure ON measure.id = detail.kvtemr_measure_id
-     WHERE detail.kvtemr_goalid_id = ? ORDER BY ${formOfMeasureConceptSql('measure')} DESC LIMIT 1`,
+     WHERE detail.kvtemr_goalid_id = ?
+     ORDER BY ${formOfMeasureConceptSql('measure')} DESC, detail.kvt_sequence, detail.id LIMIT 1`,
     [targetId],
   );
   return measure?.id ?? null;

@@ -18,9 +18,11 @@ import type { SqlValue } from '../../database/base/types';
 import { databaseService } from '../../database/databaseService';
 import { combineGuidsStrict } from '../../ground/ids/ids';
 import { readPhaseInForce } from '../../services/targets/phases/lifecycleActivities';
+import { loadTaskAnalysisState } from '../../services/targets/steps/taskAnalysisState';
 import { loadCarePlanTree } from '../carePlan/carePlanTree';
 import { isBehaviorTargetConfigured } from '../carePlan/isBehaviorTargetConfigured';
 import { fetchActivityReportGoals } from '../observations/activityReport';
+import { insertPaperDataObservation } from '../observations/insertPaperDataObservation';
 import { getRecordById } from '../records';
 import { loadBehaviorTargetsForSession, loadSkillTargetsForSession } from '../sessions/sessionTargets';
 import { loadTargetStatus } from './loadTargetStatus';
@@ -105,6 +107,29 @@ describe('the form of measure of a target', () => {
     });
     const reported = goals.flatMap(({ targets }) => targets).find((other) => other.targetId === targetId());
     expect(reported?.formOfMeasure).toBe(form);
+  });
+
+  it('decides alone what paper data are, and whether rules count steps, when two devices chose one each', async () => {
+    await clinical.rows('DELETE FROM kvtemr_goaltarget WHERE kvtemr_goalid_id = ?', targetId());
+    const owner = { kvtemr_goalid_id: targetId() };
+    for (const [id, measure] of Object.entries({ step: 'STEP', second: 'TaskAnalysis', first: 'DTT' })) {
+      await clinical.put('kvtemr_goaltarget', { id, ...owner, kvtemr_measure_id: clinical.id(measure) });
+    }
+    expect((await loadTargetConfig(targetId()))?.formOfMeasure).toBe('DTT');
+    expect((await loadTaskAnalysisState(targetId())).stepIds).toEqual([]);
+    await insertPaperDataObservation({
+      id: 'on paper',
+      encounterAssignmentId: clinical.id('session-ready'),
+      targetId: targetId(),
+      formOfMeasure: 'dtt',
+      value: '7',
+      observedDateIso: '2030-01-10T10:00:00.000Z',
+    });
+    expect(await getRecordById('msemr_observation', 'on paper')).toMatchObject({
+      msemr_code_id: clinical.id('DTT'),
+    });
+    await clinical.rows("DELETE FROM kvtemr_goaltarget WHERE id = 'first'");
+    expect((await loadTaskAnalysisState(targetId())).stepIds).toEqual(['step']);
   });
 });
 
