@@ -84,6 +84,14 @@ test('gives the techniques of the skill targets that a session observed, each on
     kvtemr_measure_id: clinical.id('Intervention-Techniques'),
     kvtemr_detailtext: 'not for a behaviour',
   });
+  // Another device has made a row of its own: the target shows the first one.
+  await clinical.put('kvtemr_goaltarget', {
+    id: 'second',
+    kvtemr_goalid_id: clinical.id('mia-count'),
+    kvtemr_measure_id: clinical.id('Intervention-Techniques'),
+    kvtemr_detailtext: 'of the other row',
+    kvt_sequence: 9,
+  });
   const selected = await techniques.getSelectedForEncounter(clinical.id('session-ready'));
   expect(selected.toSorted()).toEqual([modeling, reinforcement].toSorted());
   const next = clinical.id('session-today-1300');

@@ -6,10 +6,9 @@ import { INTERVENTION_MEASURE_CONCEPT_ID } from '../../config/measures';
 import { databaseService } from '../../database/databaseService';
 import { logger } from '../../ground/logger/logger';
 import { registerStoreReset } from '../../ground/platform/StoreResetRegistry';
-import { holdsDataSql } from '../../queries/clinicalSql';
+import { holdsDataSql, targetDetailSql } from '../../queries/clinicalSql';
 import { isDirEpisodeOfCare } from '../../queries/learners/authorizations';
 import { splitIds } from '../../queries/targets/targetConfig';
-import { sqlLowerIn } from '../../shared/text/sqlText';
 
 export interface InterventionTechnique {
   /** Of the codeable concept, which targets store. */
@@ -108,16 +107,15 @@ export const InterventionTechniquesService = {
   },
 };
 
-const SELECTED_SQL = `SELECT DISTINCT technique.kvtemr_detailtext AS ids FROM kvtemr_goaltarget technique
-  WHERE ${sqlLowerIn('technique.kvtemr_measure_id', [INTERVENTION_MEASURE_CONCEPT_ID])}
-    AND technique.kvtemr_detailtext IS NOT NULL
-    AND technique.kvtemr_goalid_id IN (SELECT o.kvt_target_id FROM msemr_observation o
+const SELECTED_SQL = `SELECT COALESCE(${targetDetailSql('kvtemr_detailtext', INTERVENTION_MEASURE_CONCEPT_ID)}, '') AS ids
+  FROM msemr_goal g
+  WHERE g.id IN (SELECT o.kvt_target_id FROM msemr_observation o
       WHERE o.kvt_encounterservice_id = ? AND ${holdsDataSql('o')})
     AND EXISTS (SELECT 1 FROM kvtemr_goaltarget form
       JOIN kvtemr_codesystemconcept concept ON concept.kvt_codeableconcept_id = form.kvtemr_measure_id
       JOIN kvtemr_codesystem system ON system.id = concept.kvtemr_codesystem_id
-      WHERE form.kvtemr_goalid_id = technique.kvtemr_goalid_id AND system.kvtemr_url = ?)
-  ORDER BY technique.id`;
+      WHERE form.kvtemr_goalid_id = g.id AND system.kvtemr_url = ?)
+  ORDER BY g.id`;
 
 function catalogUrls(discipline: TechniqueDiscipline): string[] {
   if (discipline === 'ALL') {
