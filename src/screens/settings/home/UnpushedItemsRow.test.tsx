@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { screen, within } from '@testing-library/react';
-import { expect, it } from 'vitest';
+import { beforeEach, expect, it } from 'vitest';
 import { press, setUpClinicalScreens } from '../../../../tests/support/screens/clinicalScreens';
 import { renderScreen } from '../../../../tests/support/screens/renderScreen';
 import { countQueuedSignatureUploads } from '../../../services/signing/signatureUploadQueue';
@@ -11,6 +11,11 @@ import { UnpushedItemsRow } from './UnpushedItemsRow';
 const { clinical } = setUpClinicalScreens();
 const MADE_AT = new Date(Date.now() - 60 * 60_000).toISOString();
 
+beforeEach(async () => {
+  connectSync({ ...syncParts, countQueuedSignatureUploads });
+  await clinical.rows('DELETE FROM signature_upload_queue');
+});
+
 async function open() {
   await renderScreen(<UnpushedItemsRow />);
   await press(/^Unpushed items/);
@@ -19,7 +24,6 @@ async function open() {
 }
 
 it('lists a signature whose drawing still has to be uploaded', async () => {
-  connectSync({ ...syncParts, countQueuedSignatureUploads });
   await clinical.rows(
     `INSERT INTO signature_upload_queue (attestationId, svg, attempts, createdAt) VALUES ('signed', '<svg/>', 10, ?)`,
     MADE_AT,
@@ -30,6 +34,21 @@ it('lists a signature whose drawing still has to be uploaded', async () => {
   sheet.getByText(/^This change is not reaching the server/);
   sheet.getByText('about 1 hour ago · Not going through');
   sheet.getByText('kvt_attestation/signed');
+});
+
+it('takes what has been sent off the open list', async () => {
+  await clinical.rows(
+    `INSERT INTO __pending_changes (id, tableName, recordId, operation, createdAt, attempts)
+     VALUES ('change', 'msemr_observation', 'recorded', 'insert', ?, 0)`,
+    MADE_AT,
+  );
+  await useSyncStore.getState().refreshPendingChanges();
+  const sheet = await open();
+  sheet.getByText('Data point');
+  await clinical.rows('DELETE FROM __pending_changes');
+  await useSyncStore.getState().refreshPendingChanges();
+  await sheet.findByText('Everything on this device has reached the server.');
+  expect(sheet.queryByText('Data point')).toBeNull();
 });
 
 it('draws no more of a queue of thousands than fits in reach', async () => {

@@ -17,7 +17,7 @@ export function UnpushedItemsRow() {
   const now = useMinuteClock(count);
   const palette = usePalette();
   const [isOpen, setIsOpen] = useState(false);
-  const { rows, refused, refresh } = usePendingChangesList(isOpen);
+  const { rows, refused, refresh } = usePendingChangesList(isOpen, count);
   const hasItems = count > 0;
   return (
     <>

@@ -19,17 +19,21 @@ const NONE: ReadonlySet<string> = new Set();
 
 const log = logger.child('PendingChanges');
 
-export function usePendingChangesList(isVisible: boolean): PendingChangesList {
+/** `count`: how many there are. When it changes, the list is read again without a sign of it. */
+export function usePendingChangesList(isVisible: boolean, count: number): PendingChangesList {
   const [rows, setRows] = useState<readonly QueuedChange[] | null>();
   const [refused, setRefused] = useState<PendingChangesList['refused']>(NONE);
   const [reads, setReads] = useState(0);
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: nothing is shown until a refresh has read
+  useEffect(() => {
+    if (isVisible) setRows(undefined);
+  }, [isVisible, reads]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: each refresh is a new read
   useEffect(() => {
     if (!isVisible) return undefined;
     let isCurrent = true;
     const read = async () => {
-      setRows(undefined);
       const changes = await readQueue();
       if (!isCurrent) return;
       if (changes) setRefused(pushRefusalReasonsFor(databaseService.connectionGeneration));
@@ -39,9 +43,9 @@ export function usePendingChangesList(isVisible: boolean): PendingChangesList {
     return () => {
       isCurrent = false;
     };
-  }, [isVisible, reads]);
+  }, [isVisible, reads, count]);
 
-  const refresh = useCallback(() => setReads((count) => count + 1), []);
+  const refresh = useCallback(() => setReads((earlier) => earlier + 1), []);
   return { rows, refused, refresh };
 }
 
