@@ -1,6 +1,7 @@
 // The organisation's code systems and their concepts. A concept's codeable concept may be shared with other concepts
 // and named by care plans, so it is renamed and deleted only when nothing else uses it.
 import { CODE_SYSTEM_URLS } from '../config/codeSystems';
+import { IN_ID_LIST, idList } from '../database/base/idList';
 import { databaseService } from '../database/databaseService';
 import { mergeEditedText } from '../shared/edits/mergeEdit';
 import { sqlQuote } from '../shared/text/sqlText';
@@ -43,21 +44,28 @@ export function listSubDomains(domainConceptId: string): Promise<SubDomain[]> {
   );
 }
 
+/**
+ * Where a clinician keeps entries of their own, below the organisation's address. Sign-ins may write the clinician's id in
+ * other letters than the one before; a new code system gets the first address.
+ */
+export const ownCodeSystemUrls = (url: string, userId: string): string[] =>
+  [...new Set([userId, userId.toLowerCase(), userId.toUpperCase()])].map((id) => `${url}/${id}`);
+
 /** The code system in which a clinician keeps entries of their own. */
 export async function findOrCreateCodeSystem(
   db: QueuedWriter,
-  url: string,
+  urls: readonly string[],
   name: string,
   generateIdFn: () => string,
 ): Promise<string> {
   const [known] = await db.executeSql<{ id: string }>(
-    'SELECT id FROM kvtemr_codesystem WHERE kvtemr_url = ? ORDER BY id LIMIT 1',
-    [url],
+    `SELECT id FROM kvtemr_codesystem WHERE kvtemr_url ${IN_ID_LIST} ORDER BY id LIMIT 1`,
+    [idList(urls)],
   );
   if (known) return known.id;
   const id = generateIdFn();
   await insertRow(db, 'kvtemr_codesystem', id, {
-    kvtemr_url: url,
+    kvtemr_url: urls[0],
     kvtemr_name: name,
     kvtemr_status: 'Active',
   });

@@ -51,6 +51,21 @@ describe("a clinician's own goals", () => {
     ).toEqual([{ statecode: 'Active', Deleted: 0 }]);
   });
 
+  it('stay theirs when a sign-in writes the id in other letters', async () => {
+    const own = await addGoal('Names friends');
+    const userId = clinical.id('clinician').toUpperCase();
+    const listed = await listUserGoals(labeling(), userId, clinical.id('mia'));
+    expect(listed).toMatchObject([{ conceptId: own.conceptId }]);
+    expect(await listUserGoalConceptIds(labeling(), userId)).toEqual(new Set([own.codeableConceptId]));
+    await createUserGoal({
+      subDomainId: labeling(),
+      userId,
+      goalName: 'Names pets',
+      generateIdFn: generateId,
+    });
+    expect((await myGoals()).map(({ name }) => name)).toEqual(['Names friends', 'Names pets']);
+  });
+
   it('name the library target that the learner has already', async () => {
     await addGoal('Names things', clinical.id('goal-naming'));
     expect((await myGoals())[0]).not.toHaveProperty('planGoalId');

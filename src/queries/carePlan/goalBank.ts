@@ -1,12 +1,14 @@
 // Goals to choose from for a care plan: the organisation's goal bank, and the goals that a clinician added. Each
 // clinician's goals form a code system of their own below the bank's address.
 import { CODE_SYSTEM_URLS } from '../../config/codeSystems';
+import { IN_ID_LIST, idList } from '../../database/base/idList';
 import { databaseService } from '../../database/databaseService';
 import { isPlanIntentSql } from '../clinicalSql';
 import {
   conceptLabelSql,
   deleteCodeSystemConcept,
   findOrCreateCodeSystem,
+  ownCodeSystemUrls,
   renameCodeSystemConcept,
 } from '../codeSystems';
 import { changeAndSend, insertRow } from '../queuedWrites';
@@ -42,7 +44,8 @@ export interface CreatedUserGoal {
   codeableConceptId: string;
 }
 
-const userGoalsUrl = (userId: string): string => `${CODE_SYSTEM_URLS.ABA_CARE_PLAN_GOALS}/${userId}`;
+const userGoalsUrls = (userId: string): string[] =>
+  ownCodeSystemUrls(CODE_SYSTEM_URLS.ABA_CARE_PLAN_GOALS, userId);
 
 export async function listGoalBankGoals(subDomainId?: string | null): Promise<GoalBankGoal[]> {
   const rows = await databaseService.executeSql<{
@@ -85,9 +88,9 @@ export async function listUserGoals(
         WHERE cp.msemr_patientidentifier_id = ? AND ${isPlanIntentSql('cp')}
           AND definition.kvt_careplandefinitionconcept_id = csc.kvt_codeableconcept_id) AS planGoal
      FROM kvtemr_codesystem cs JOIN kvtemr_codesystemconcept csc ON csc.kvtemr_codesystem_id = cs.id
-     WHERE cs.kvtemr_url = ? AND csc.kvtemr_parentcodesystemconcept_id = ?
+     WHERE cs.kvtemr_url ${IN_ID_LIST} AND csc.kvtemr_parentcodesystemconcept_id = ?
      ORDER BY name COLLATE NOCASE, csc.id`,
-    [learnerId, userGoalsUrl(userId), subDomainConceptId],
+    [learnerId, idList(userGoalsUrls(userId)), subDomainConceptId],
   );
   return rows.map(({ conceptId, name, concept, planGoal }) => ({
     conceptId,
@@ -107,8 +110,8 @@ export async function listUserGoalConceptIds(
   const rows = await databaseService.executeSql<{ id: string }>(
     `SELECT COALESCE(NULLIF(csc.kvt_codeableconcept_id, ''), csc.id) AS id
      FROM kvtemr_codesystem cs JOIN kvtemr_codesystemconcept csc ON csc.kvtemr_codesystem_id = cs.id
-     WHERE cs.kvtemr_url = ? AND csc.kvtemr_parentcodesystemconcept_id = ?`,
-    [userGoalsUrl(userId), subDomainId],
+     WHERE cs.kvtemr_url ${IN_ID_LIST} AND csc.kvtemr_parentcodesystemconcept_id = ?`,
+    [idList(userGoalsUrls(userId)), subDomainId],
   );
   return new Set(rows.map(({ id }) => id));
 }
@@ -116,7 +119,7 @@ export async function listUserGoalConceptIds(
 export function createUserGoal(goal: NewUserGoal): Promise<CreatedUserGoal> {
   const { subDomainId, userId, goalName, generateIdFn, existingCodeableConceptId } = goal;
   return changeAndSend(async (tx) => {
-    const codeSystemId = await findOrCreateCodeSystem(tx, userGoalsUrl(userId), 'User Goals', generateIdFn);
+    const codeSystemId = await findOrCreateCodeSystem(tx, userGoalsUrls(userId), 'User Goals', generateIdFn);
     const codeableConceptId = existingCodeableConceptId || generateIdFn();
     if (!existingCodeableConceptId) {
       await insertRow(tx, 'msemr_codeableconcept', codeableConceptId, { msemr_name: goalName });

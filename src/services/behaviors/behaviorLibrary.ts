@@ -1,6 +1,7 @@
 // The behaviours that a user keeps to choose from, below the organisation's categories: a code system for each user, and
 // which of its behaviours a learner's care plan has already.
 import { CODE_SYSTEM_URLS } from '../../config/codeSystems';
+import { IN_ID_LIST, idList } from '../../database/base/idList';
 import { databaseService } from '../../database/databaseService';
 import {
   carePlanScopeParams,
@@ -12,6 +13,7 @@ import {
   conceptLabelSql,
   deleteCodeSystemConcept,
   findOrCreateCodeSystem,
+  ownCodeSystemUrls,
   renameCodeSystemConcept,
 } from '../../queries/codeSystems';
 import { getEpisodeOfCareIdForPatient } from '../../queries/learners/authorizations';
@@ -76,11 +78,11 @@ export async function fetchBehaviorsForCarePlan(
      LEFT JOIN msemr_goal g ON g.id = (
        SELECT objective.id FROM msemr_careplangoal cpg JOIN msemr_goal objective ON objective.id = cpg.kvtemr_goal_id
        WHERE cpg.msemr_careplan_id = cp.id ORDER BY objective.msemr_name, objective.id LIMIT 1)
-     WHERE cs.kvtemr_url = ? ${categoryConceptId ? 'AND csc.kvtemr_parentcodesystemconcept_id = ?' : ''}
+     WHERE cs.kvtemr_url ${IN_ID_LIST} ${categoryConceptId ? 'AND csc.kvtemr_parentcodesystemconcept_id = ?' : ''}
      ORDER BY name COLLATE NOCASE, csc.id`,
     [
       ...carePlanScopeParams(patientId, episodeId),
-      userLibraryUrl(userId),
+      idList(userLibraryUrls(userId)),
       ...(categoryConceptId ? [categoryConceptId] : []),
     ],
   );
@@ -93,9 +95,9 @@ export async function createCustomBehavior(
   generateIdFn: () => string,
 ): Promise<string> {
   if (!categoryConceptId) throw new Error('Cannot create a custom behavior without a category');
-  const url = userLibraryUrl(requireLoggedInUserId());
+  const urls = userLibraryUrls(requireLoggedInUserId());
   return changeAndSend(async (tx) => {
-    const codeSystemId = await findOrCreateCodeSystem(tx, url, 'User Behaviors', generateIdFn);
+    const codeSystemId = await findOrCreateCodeSystem(tx, urls, 'User Behaviors', generateIdFn);
     const codeableConceptId = generateIdFn();
     const now = new Date().toISOString();
     const texts = { msemr_name: name, msemr_text: name };
@@ -129,7 +131,8 @@ export function deleteCustomBehavior(conceptId: string): Promise<void> {
   return deleteCodeSystemConcept(conceptId);
 }
 
-const userLibraryUrl = (userId: string): string => `${CODE_SYSTEM_URLS.ABA_BEHAVIORS}/${userId}`;
+const userLibraryUrls = (userId: string): string[] =>
+  ownCodeSystemUrls(CODE_SYSTEM_URLS.ABA_BEHAVIORS, userId);
 
 function toLibraryBehavior(row: BehaviorRow): LibraryBehavior {
   const { id, name, topography, carePlanId, objectiveId, lifecycleStatus, achievementStatusId } = row;

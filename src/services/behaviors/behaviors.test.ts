@@ -44,6 +44,8 @@ describe('the library of a user', () => {
   it('grows in one code system, and names what it holds', async () => {
     const { id: categoryId } = await category();
     const bites = await createCustomBehavior('Bites', categoryId, generateId);
+    const signedInUserId = () => clinical.id('clinician').toUpperCase();
+    clinical.connectQueries({ signedInUserId });
     await createCustomBehavior('asks to leave', categoryId, generateId);
     await renameCustomBehavior(bites, 'Bites others');
     expect((await library()).map(({ name }) => name)).toEqual(['asks to leave', 'Bites others']);
