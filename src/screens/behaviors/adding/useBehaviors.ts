@@ -2,6 +2,7 @@
 // what is shown as it is.
 import { type RouteProp, useRoute } from '@react-navigation/native';
 import { useCallback } from 'react';
+import { useFollowStoredData } from '../../../components/hooks/useFollowStoredData';
 import { useLoaded } from '../../../components/hooks/useLoaded';
 import type { StudentsParams } from '../../../routes/routes';
 import { fetchBehaviorsForCarePlan, type LibraryBehavior } from '../../../services/behaviors/behaviorLibrary';
@@ -21,6 +22,7 @@ export function useBehaviors() {
     [carePlanId, categoryConceptId, episodeOfCareId, userId],
   );
   const { value, isLoading, hasFailed, readAgain } = useLoaded('BehaviorsScreen', load);
+  useFollowStoredData(() => void readAgain());
   return {
     behaviors: value ?? NONE,
     isLoading,

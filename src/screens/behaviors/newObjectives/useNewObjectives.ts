@@ -3,6 +3,7 @@ import { type RouteProp, useRoute } from '@react-navigation/native';
 import { useCallback, useState } from 'react';
 import { Alert } from 'react-native';
 import { useDesktopEditLock } from '../../../components/hooks/useDesktopEditLock';
+import { useFollowStoredData } from '../../../components/hooks/useFollowStoredData';
 import { useLeaveGuard } from '../../../components/hooks/useLeaveGuard';
 import { useLoaded } from '../../../components/hooks/useLoaded';
 import { confirmDiscardChanges } from '../../../components/page/confirmLeavePage';
@@ -29,6 +30,7 @@ export function useNewObjectives() {
 
   const load = useCallback(() => listBehaviorObjectiveNames(behaviorId), [behaviorId]);
   const { value, isLoading, readAgain } = useLoaded('BehaviorObjectivesScreen', load);
+  useFollowStoredData(() => void readAgain());
 
   const save = async () => {
     if (isSaving) return;

@@ -9,7 +9,6 @@ import { ScreenHeader, type ScreenHeaderProps } from '../../../components/header
 import { usePalette } from '../../../components/hooks/usePalette';
 import { ReadFailure } from '../../../components/lists/ReadFailure';
 import { usePullToRefresh } from '../../../components/lists/usePullToRefresh';
-import { useFocusReturn } from '../../../components/page/useFocusReturn';
 import { EDGE_TO_EDGE } from '../../../ground/theme/edgeToEdge';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
 import type { StudentsParams } from '../../../routes/routes';
@@ -38,7 +37,6 @@ export function GoalsScreen() {
       scroll.current?.scrollTo({ y: Math.max(0, listTop.current - spacing.md), animated: true });
     });
   });
-  useFocusReturn(() => void reload());
 
   const isEditor = params.canEditCarePlan === true;
   const edit = { text: 'Edit', label: 'Edit custom goals', onPress: edits.start };

@@ -1,6 +1,7 @@
 // The clinician's own goals below one sub-domain of the goal bank, and the way to add one.
 import { useCallback } from 'react';
 import { Alert } from 'react-native';
+import { useFollowStoredData } from '../../../components/hooks/useFollowStoredData';
 import { useLoaded } from '../../../components/hooks/useLoaded';
 import { generateId } from '../../../ground/ids/ids';
 import { logger } from '../../../ground/logger/logger';
@@ -28,6 +29,7 @@ export function useGoals(subDomainId: string | undefined, learnerId: string) {
     [subDomainId, userId, learnerId],
   );
   const { value, isLoading, hasFailed, readAgain } = useLoaded('GoalsScreen', load);
+  useFollowStoredData(() => void readAgain());
 
   /** The id of the new goal; null when it could not be added, which the user was told. */
   const add = async (subDomain: string, name: string): Promise<string | null> => {

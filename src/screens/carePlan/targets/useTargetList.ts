@@ -1,8 +1,8 @@
 // Reads the target list of a goal.
 import { type RouteProp, useRoute } from '@react-navigation/native';
 import { useCallback, useState } from 'react';
+import { useFollowStoredData } from '../../../components/hooks/useFollowStoredData';
 import { useReloadableQuery } from '../../../components/hooks/useReloadableQuery';
-import { useFocusReturn } from '../../../components/page/useFocusReturn';
 import { SYSTEM_CONTACT_ID } from '../../../config/clinicalIds';
 import {
   fetchTargetsForGoal,
@@ -43,7 +43,7 @@ export function useTargetList() {
     [goalId, goalDefinitionId, carePlanId, episodeOfCareId, userId],
   );
   const { isLoading, hasFailed, readAgain } = useReloadableQuery(load, { name: 'TargetsScreen' });
-  useFocusReturn(() => void readAgain());
+  useFollowStoredData(() => void readAgain());
 
   const changeRows = useCallback((change: (rows: readonly GoalTargetItem[]) => readonly GoalTargetItem[]) => {
     setLoaded((current) => current && { ...current, rows: change(current.rows) });

@@ -1,6 +1,7 @@
 // The activity report narrowed to one member of the learner's care team.
 import { type RouteProp, useRoute } from '@react-navigation/native';
 import { useCallback, useState } from 'react';
+import { useFollowStoredData } from '../../../components/hooks/useFollowStoredData';
 import { useLoaded } from '../../../components/hooks/useLoaded';
 import { type CareTeamMember, listCareTeamMembers } from '../../../queries/learners/careTeamMembers';
 import type { StudentsParams } from '../../../routes/routes';
@@ -60,6 +61,7 @@ export function CareTeamManagementScreen() {
 function useProviders(patientId: string) {
   const load = useCallback(() => listCareTeamMembers(patientId), [patientId]);
   const { value, ...loaded } = useLoaded('CareTeamManagement', load);
+  useFollowStoredData(() => void loaded.readAgain());
   const [selectedId, select] = useState<string | null>(null);
   const providers = value ?? NOBODY;
   return {
