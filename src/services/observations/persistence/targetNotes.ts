@@ -44,7 +44,7 @@ export async function saveTargetNote(
     return noteFields(appendExclusionEvents(note, events), stored);
   });
   const note = applyIncludeInNarrative(text.trim(), includeInNarrative);
-  return isChanged || insertNote(owner, target, note);
+  return isChanged || note === '' || insertNote(owner, target, note);
 }
 
 /** Replaces a stored comment; false when there is no data row to hold it. */
