@@ -3,6 +3,7 @@ import { act, cleanup, renderHook } from '@testing-library/react';
 import type { GestureResponderEvent } from 'react-native';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { resetAllStores } from '../../../ground/platform/StoreResetRegistry';
+import { hasUnsavedForms } from '../../../ground/platform/unsavedForms';
 import { useSignatureDrawing } from './useSignatureDrawing';
 
 const FIRST = '2026-03-02T10:00:00.000Z';
@@ -57,6 +58,18 @@ it.each<[string, [number, number][]]>([
   draw(pad, ...points);
   draw(pad, ...points);
   expect(pad.result.current).toMatchObject({ paths: [], currentPath: '', signedAtIso: null });
+});
+
+it('counts as unsaved for as long as it stands on its pad', () => {
+  const pad = open();
+  expect(hasUnsavedForms()).toBe(false);
+  draw(pad, [1, 2], [30, 40]);
+  expect(hasUnsavedForms()).toBe(true);
+  act(() => pad.result.current.onClear());
+  expect(hasUnsavedForms()).toBe(false);
+  draw(pad, [1, 2], [30, 40]);
+  pad.unmount();
+  expect(hasUnsavedForms()).toBe(false);
 });
 
 it('cuts nothing off when the pad becomes narrower between two strokes', () => {

@@ -3,6 +3,7 @@
 import { useEffect, useState } from 'react';
 import type { GestureResponderEvent } from 'react-native';
 import { registerStoreReset } from '../../../ground/platform/StoreResetRegistry';
+import { holdUnsavedForm } from '../../../ground/platform/unsavedForms';
 import type { SignatureDrawing } from '../../../shared/sessions/signatureSvgFromPaths';
 
 interface KeptSignature {
@@ -46,6 +47,9 @@ export function useSignatureDrawing(signatureKey: string) {
       keptSignatures.set(signatureKey, { paths, drawnAtWidth, signedAtIso });
     else keptSignatures.delete(signatureKey);
   }, [signatureKey, paths, drawnAtWidth, signedAtIso]);
+  // Whoever has signed for it may be gone by the next sign-in.
+  const isSigned = paths.length > 0;
+  useEffect(() => (isSigned ? holdUnsavedForm() : undefined), [isSigned]);
 
   const endStroke = () => {
     const endedAt = new Date().toISOString();
