@@ -123,6 +123,27 @@ describe.each(PUSH_PATHS)('a session that was submitted elsewhere, through the %
     expect([await window.queued(), hasDroppedNotice()]).toEqual([[], true]);
   });
 
+  it('doesn’t tell the next person at this computer of it', async () => {
+    const { id } = await recordedObservation();
+    await window.databaseService.updateRecord('msemr_observation', id, { kvtemr_valueinteger: 99 });
+    submitElsewhere();
+    const rule = server.control.addRule({
+      match: { table: 'msemr_observation', op: 'read' },
+      do: { hold: true },
+    });
+    const before = server.control.requests().length;
+    const push = window.push();
+    await vi.waitFor(() => expect(server.control.requests(before).length).toBeGreaterThan(1), 5_000);
+    await window.databaseService.close();
+    const { getEnvironmentName, setActiveAccount } = await import(
+      '../../../../ground/environment/environments'
+    );
+    setActiveAccount(getEnvironmentName(), 'next@practice.example');
+    server.control.removeRule(rule);
+    await expect(push).rejects.toThrow();
+    expect(window.preferencesStorage.getString(`${DROPPED_NOTICE}_next@practice.example`)).toBeUndefined();
+  });
+
   it('keeps a refused delete until the row can come back', async () => {
     const { trial } = await recordedObservation();
     await window.delete('msemr_observationcomponent', trial);

@@ -41,9 +41,11 @@ export async function settleSubmittedRefusal(
   serverItem: ServerRecord | null,
   method: PushMethod,
 ): Promise<SubmittedRefusal> {
-  const { change } = push;
+  const { change, context } = push;
   const { tableName: table, recordId, operation } = change;
   const comparison = await compareWithServerCopy(push, content, serverItem, method);
+  // Another account may be open by now, and its user is told of nothing here.
+  context.beforeWrite();
   if (comparison.held) {
     log.note(
       `[sync] settling ${table}/${recordId} — refused as submitted, but the server already holds what this device sent`,
