@@ -11,6 +11,8 @@ import { useSignInRequests } from './useSignInRequests';
 const isSignedIn = () => useAuthStore.getState().isAuthenticated;
 const refuse = () => act(async () => apiEvents.emit('reauthRequired'));
 const alert = vi.spyOn(Alert, 'alert').mockImplementation(() => undefined);
+const answer = (button: string) =>
+  act(async () => alert.mock.lastCall?.[2]?.find(({ text }) => text === button)?.onPress?.());
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -42,7 +44,19 @@ test('a form that somebody fills in stays until it is saved', async () => {
 test('whoever gives up what is not saved signs in at once', async () => {
   const givenUp = holdUnsavedForm();
   await refuse();
-  act(() => alert.mock.lastCall?.[2]?.find(({ text }) => text === 'Sign In')?.onPress?.());
+  await answer('Sign In');
   expect(isSignedIn()).toBe(false);
   givenUp();
+});
+
+test('a form that lies forgotten in another tab is spoken of again', async () => {
+  const saved = holdUnsavedForm();
+  await refuse();
+  await answer('Not Now');
+  await refuse();
+  expect(alert).toHaveBeenCalledOnce();
+  await act(() => vi.advanceTimersByTimeAsync(15 * 60_000));
+  await refuse();
+  expect([isSignedIn(), alert.mock.calls.length]).toEqual([true, 2]);
+  saved();
 });
