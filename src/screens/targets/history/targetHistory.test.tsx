@@ -8,11 +8,14 @@ import { databaseService } from '../../../database/databaseService';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import { excludeObservation } from '../../../queries/observations/excludeObservation';
 import { loadTargetStatus } from '../../../queries/targets/loadTargetStatus';
+import { loadPromptingWorkflow, savePromptingWorkflow } from '../../../queries/targets/promptingWorkflow';
 import { loadBehaviorHistoryItems, loadTargetHistoryItems } from '../../../queries/targets/targetHistory';
+import { setActivePromptLevel } from '../../../queries/targets/targetPrompts';
 import { saveObservationNoteEdit } from '../../../services/observations/persistence/targetNotes';
 import { syncService } from '../../../services/sync/syncService';
 import { savePhaseProgressionConfig } from '../../../services/targets/phases/phaseRuleStorage';
 import type { PhaseRule } from '../../../services/targets/phases/phaseRules';
+import { PROMPT_FADING_ACROSS_SESSIONS_ID } from '../../../shared/targets/promptLevels';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { type HistoryAddOptions, historyAddActions, listHistoryAddActions } from './add/historyAddActions';
 import { ConditionChangeScreen } from './change/ConditionChangeScreen';
@@ -21,6 +24,7 @@ import { withDay } from './change/withDay';
 import {
   DTTDataPointScreen,
   DurationDataPointScreen,
+  PromptDataPointScreen,
   RateDataPointScreen,
 } from './dataPoint/dataPointScreens';
 import { TargetCommentScreen } from './TargetCommentScreen';
@@ -95,6 +99,29 @@ it('takes discrete trials by hand, one press each', async () => {
   await isStored();
   const [newest] = (await loadTargetHistoryItems(targetId())).filter(({ sessionId }) => sessionId === null);
   expect(newest).toMatchObject({ type: 'dtt', scoreDisplay: '2/3 (67%)' });
+});
+
+it('takes prompted trials of a day on which another prompt level was in force', async () => {
+  const id = clinical.id('mia-prompted');
+  for (const [place, name] of ['Full', 'Partial'].entries()) {
+    const level = { kvt_name: name, kvt_target_id: id, kvt_sequence: place + 1 };
+    await clinical.put('kvt_promptlevel', { id: name, ...level });
+  }
+  const workflow = await loadPromptingWorkflow(id);
+  await savePromptingWorkflow(id, { changes: { ...workflow, fadingId: PROMPT_FADING_ACROSS_SESSIONS_ID } });
+  await setActivePromptLevel(id, 'Partial', true);
+  const params = { targetId: id, targetStatus: 'in-progress', canEdit: true };
+  renderRoute('PromptDataPoint', params, PromptDataPointScreen);
+  await press('Add trial');
+  const full = await screen.findByRole('option', { name: 'Full' });
+  fireEvent.change(screen.getByLabelText('Prompt Level'), { target: { value: full.getAttribute('value') } });
+  await press('Save');
+  await isStored();
+  const trials = await clinical.rows(
+    'SELECT msemr_valuequantityvalue AS score FROM msemr_observationcomponent WHERE kvt_componentresponse_id = ?',
+    'Full',
+  );
+  expect(trials).toEqual([{ score: 1 }]);
 });
 
 it('says of what can not be read that it is there', async () => {

@@ -158,7 +158,16 @@ function toPromptLevel(row: LevelRow): CollectionPromptLevel[] {
 }
 
 /** The level itself fades between sessions: within one, a trial at the level in force is a success. */
-export const scoredAcrossSessions = (level: CollectionPromptLevel): CollectionPromptLevel => ({
+const scoredAcrossSessions = (level: CollectionPromptLevel): CollectionPromptLevel => ({
   ...level,
   isIndependent: level.name.toLowerCase() !== 'no',
 });
+
+/** The target's own levels that a session doesn't offer now: prompts fade from one to the next, and data tell of other days. */
+export function notOfferedPromptLevels({
+  promptLevels = [],
+  definedPromptLevels = [],
+}: PromptingFields): CollectionPromptLevel[] {
+  const isOffered = (levelId: string) => promptLevels.some(({ id }) => id === levelId);
+  return definedPromptLevels.filter(({ id }) => !isOffered(id)).map(scoredAcrossSessions);
+}

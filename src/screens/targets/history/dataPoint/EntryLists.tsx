@@ -6,6 +6,7 @@ import { usePalette } from '../../../../components/hooks/usePalette';
 import { DurationWheel } from '../../../../components/pickers/DurationWheel';
 import { PromptLevelSelect } from '../../../../components/pickers/PromptLevelSelect';
 import { spacing, typography } from '../../../../ground/theme/themeTokens';
+import { notOfferedPromptLevels } from '../../../../services/observations/loading/addPromptWorkflow';
 import type { DataPointValues } from '../../../../services/observations/manualEntries/dataPointValues';
 import type { ObservationComponent } from '../../../../services/observations/scores';
 import type { TargetListItem } from '../../../../services/observations/TargetListItem';
@@ -60,6 +61,9 @@ export function DttEntries(props: ValuesEditorProps) {
 
 export function PromptEntries(props: ValuesEditorProps) {
   const { add, change } = useEntries(props);
+  const { target } = props;
+  // The day may be one on which another level was in force.
+  const levels = [...(target.promptLevels ?? []), ...notOfferedPromptLevels(target)];
   return (
     <EntryList
       {...props}
@@ -68,7 +72,7 @@ export function PromptEntries(props: ValuesEditorProps) {
         <PromptLevelSelect
           id={entry.id}
           currentLevelId={entry.promptLevelId}
-          levels={props.target.promptLevels ?? []}
+          levels={levels}
           onSelect={(id, level) =>
             change(id, {
               promptLevelId: level.id,
