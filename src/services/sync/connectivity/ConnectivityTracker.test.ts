@@ -1,6 +1,10 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { page } from '../../../../tests/support/installedBrowserGlobals';
+import { connectivityMonitor } from '../../http/connectivityMonitor';
 import { ConnectivityTracker } from './ConnectivityTracker';
+
+const server = vi.hoisted(() => ({ url: 'https://record.example/health' }));
+vi.mock('../../http/healthUrl', () => ({ healthUrl: () => server.url }));
 
 const SECOND = 1_000;
 
@@ -71,6 +75,22 @@ it('announces the way back also when only the server was silent, as behind the s
   network.isServerUp = true;
   await vi.advanceTimersByTimeAsync(60 * SECOND);
   expect([tracker.getIsReachable(), events]).toEqual([true, ['reconnected']]);
+});
+
+it('hears of the way back from the server that the account has turned to meanwhile', async () => {
+  const earlierUrl = server.url;
+  vi.stubGlobal('fetch', async (url: string) => {
+    if (url !== earlierUrl && !network.isServerUp) throw new TypeError('Failed to fetch');
+    return new Response(null);
+  });
+  server.url = 'https://platform.example/health';
+  network.isServerUp = false;
+  expect(await tracker.verifyOnline(await connectivityMonitor.read())).toBe(false);
+  expect(tracker.getIsReachable()).toBe(false);
+  network.isServerUp = true;
+  await vi.advanceTimersByTimeAsync(60 * SECOND);
+  expect([tracker.getIsReachable(), events]).toEqual([true, ['reconnected']]);
+  server.url = earlierUrl;
 });
 
 it('drops an answer that is older than the next report', async () => {

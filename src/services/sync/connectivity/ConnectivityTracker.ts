@@ -66,8 +66,7 @@ export class ConnectivityTracker {
   // --- Following the monitor ------------------------------------------------------------------------
 
   start(): void {
-    this.monitorPingUrl = healthUrl();
-    connectivityMonitor.configure({ url: this.monitorPingUrl, ...MONITOR_TIMES });
+    this.aimMonitor();
     const { linkAnswerGeneration } = this;
     connectivityMonitor.read().then(
       (state) => {
@@ -245,6 +244,11 @@ export class ConnectivityTracker {
     return this.monitorPingUrl === null || this.monitorPingUrl === healthUrl();
   }
 
+  private aimMonitor(): void {
+    this.monitorPingUrl = healthUrl();
+    connectivityMonitor.configure({ url: this.monitorPingUrl, ...MONITOR_TIMES });
+  }
+
   private updateReachability(state: ConnectivityState): void {
     if (this.isMonitorCurrent && isOnlineFromMonitorState(state, true)) this.commitReachability(true);
     else void this.verifyReachability();
@@ -266,6 +270,8 @@ export class ConnectivityTracker {
     if (isReachable === this.isServerReachable) return;
     this.isServerReachable = isReachable;
     this.reachabilityListeners.call(isReachable);
+    // The account may have turned to another server since: only a test of that one tells that it answers again.
+    if (!isReachable && this.monitorSubscription && !this.isMonitorCurrent) this.aimMonitor();
     // Nothing could sync meanwhile. A link that was down, too, announces its own return.
     if (!isReachable || !this.isLinkUp || this.wasOffline || !this.monitorSubscription) return;
     log.info('the server answers again, triggering sync');
