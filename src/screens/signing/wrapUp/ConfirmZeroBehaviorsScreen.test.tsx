@@ -110,6 +110,17 @@ it.each([
   expect(endSession).toHaveBeenCalledTimes(ends);
 });
 
+it('keeps what was given for one behavior when another gets data meanwhile', async () => {
+  open({ endsSession: true });
+  await give('Total Count', 'Select count', '3');
+  act(() => void store().addInlineDurationObservation(clinical.id(DURATION), 60_000));
+  await waitFor(() => expect(screen.queryByText('Total Duration')).toBeNull());
+  await press('Confirm');
+  await screen.findByText(/"initialTab":"general"/);
+  await settle();
+  expect(await entries(COUNT)).toHaveLength(3);
+});
+
 it('counts nothing twice when the end has to be tried again', async () => {
   const alerts = catchAlerts();
   endSession.mockRejectedValueOnce(new Error('no end'));

@@ -36,23 +36,29 @@ export function behaviorValueLabel(row: ZeroBehaviorRow): string {
   return entry === 'period' ? `${row.value} ${rateUnitLabel(row.ratePeriod, 'lower')}` : String(row.value);
 }
 
-/** As long as the same behaviours lack data, the values that were given stay. */
+/** The values that were given stay, whichever behaviours get data or come along meanwhile. */
 export function nextZeroBehaviorRows(
   current: readonly ZeroBehaviorRow[] | null,
   targets: readonly TargetListItem[],
 ): readonly ZeroBehaviorRow[] {
   const behaviors = targets.filter(isUnconfirmedZeroBehavior);
+  const given = (id: string, kind: TargetListItem['formOfMeasureDetail']) =>
+    current?.find((row) => row.id === id && row.formOfMeasureDetail === kind);
   const isSame =
-    current?.length === behaviors.length && behaviors.every(({ id }) => current.some((row) => row.id === id));
+    current?.length === behaviors.length &&
+    behaviors.every(({ id, formOfMeasureDetail }) => given(id, formOfMeasureDetail));
   if (current && isSame) return current;
   return behaviors
-    .map(({ id, name, formOfMeasureDetail, durationType, ratePeriod }) => ({
-      id,
-      name,
-      formOfMeasureDetail,
-      durationType,
-      ratePeriod: ratePeriod ?? 'perMinute',
-      value: 0,
-    }))
+    .map(
+      ({ id, name, formOfMeasureDetail, durationType, ratePeriod }) =>
+        given(id, formOfMeasureDetail) ?? {
+          id,
+          name,
+          formOfMeasureDetail,
+          durationType,
+          ratePeriod: ratePeriod ?? 'perMinute',
+          value: 0,
+        },
+    )
     .sort((first, second) => first.name.localeCompare(second.name));
 }
