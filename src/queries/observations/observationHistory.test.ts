@@ -283,7 +283,8 @@ describe('comments on a target', () => {
     }
     expect((await read('submitted')).kvtemr_valuetext).toBe('Well done');
     expect(await clinical.queued()).toHaveLength(2);
-    expect((await fetchTargetCommentMarksForTargets([target], clinician)).unread).toEqual([]);
+    for (const user of [clinician, clinician.toUpperCase()])
+      expect((await fetchTargetCommentMarksForTargets([target], user)).unread).toEqual([]);
   });
 
   it('mark the targets of a session and of a learner', async () => {

@@ -1,9 +1,14 @@
 // Who has read a comment: the marks in its text, and before them the receipts that only this device has.
 
+import { IN_ID_LIST, idInAnyCase } from '../../database/base/idList';
 import { databaseService } from '../../database/databaseService';
 import { COMMENT_DEVICE_RECEIPTS_TABLE, receiptNoteText } from '../../database/queue/commentDeviceReceipts';
 import { idsEqual } from '../../shared/ids/idsEqual';
-import { parseSeenByMarkers, type SeenByMarkers } from '../../shared/observations/observationNotes';
+import {
+  parseSeenByMarkers,
+  readerKey,
+  type SeenByMarkers,
+} from '../../shared/observations/observationNotes';
 
 export interface DeviceReceipt {
   observationId: string;
@@ -19,8 +24,9 @@ export async function readDeviceReceipts(userId: string): Promise<Map<string, De
   );
   if (!table) return new Map();
   const receipts = await databaseService.executeSql<DeviceReceipt>(
-    `SELECT observationId, encounterServiceId, noteText FROM ${COMMENT_DEVICE_RECEIPTS_TABLE} WHERE userId = ?`,
-    [userId],
+    `SELECT observationId, encounterServiceId, noteText FROM ${COMMENT_DEVICE_RECEIPTS_TABLE}
+     WHERE userId ${IN_ID_LIST}`,
+    [idInAnyCase(userId)],
   );
   return new Map(receipts.map((receipt) => [receipt.observationId, receipt]));
 }
@@ -45,9 +51,4 @@ export function isUnseenBy(
   userId: string,
 ): boolean {
   return !idsEqual(performerId, userId) && !seenBy.has(readerKey(seenBy, userId));
-}
-
-/** The user as the marks spell the id. */
-export function readerKey(seenBy: SeenByMarkers, userId: string): string {
-  return [...seenBy.keys()].find((reader) => idsEqual(reader, userId)) ?? userId;
 }

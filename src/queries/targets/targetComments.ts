@@ -1,7 +1,7 @@
 // The notes that technicians and BCBAs leave for each other on a target, and who has read them. Read marks travel in the
 // note itself, so that every device knows them; a note of a submitted session can't change, its mark stays here.
 import { OBSERVATION_CODE_IDS, TARGET_DATA_POINT_CODE_IDS } from '../../config/clinicalIds';
-import { IN_ID_LIST, idList, inAnyCaseSql } from '../../database/base/idList';
+import { IN_ID_LIST, idInAnyCase, idList, inAnyCaseSql } from '../../database/base/idList';
 import type { SqlValue } from '../../database/base/types';
 import { databaseService } from '../../database/databaseService';
 import {
@@ -26,7 +26,7 @@ import { dateOfDayEntry } from '../../shared/time/localCalendarDay';
 import { changeObservation } from '../changeObservation';
 import { carePlanScopeParams, carePlanScopeSql, codeSystemUrlSql, isActiveRecordSql } from '../clinicalSql';
 import { recordedAtSql } from '../observations/recordedAtSql';
-import { isUnseenBy, readDeviceReceipts, readerKey, readersOf } from './commentReaders';
+import { isUnseenBy, readDeviceReceipts, readersOf } from './commentReaders';
 
 export interface TargetNote {
   observationId: string;
@@ -89,11 +89,7 @@ export async function listTargetComments(targetId: Id, userId: Id, sessionId: Id
     ...asNote(comment),
     isBcbaNote: comment.isBcbaNote === 1,
     isUnseen: isUnseenBy(comment, userId),
-    isCurrentForSession: isSeenCurrentForSession(
-      comment.seenBy,
-      readerKey(comment.seenBy, userId),
-      sessionId,
-    ),
+    isCurrentForSession: isSeenCurrentForSession(comment.seenBy, userId, sessionId),
   }));
 }
 
@@ -211,8 +207,8 @@ export async function markCommentSeen({
     }
     await ensureCommentDeviceReceiptsTable(tx);
     await tx.executeSql(
-      `DELETE FROM ${COMMENT_DEVICE_RECEIPTS_TABLE} WHERE observationId = ? AND userId = ?`,
-      [observationId, userId],
+      `DELETE FROM ${COMMENT_DEVICE_RECEIPTS_TABLE} WHERE observationId = ? AND userId ${IN_ID_LIST}`,
+      [observationId, idInAnyCase(userId)],
     );
     const marked = markSeenBy(storedText, userId, encounterServiceId);
     return marked === null ? null : { [VALUE_TEXT_COLUMN]: marked };

@@ -101,11 +101,13 @@ test('a reading is marked once per reader and session', () => {
   expect(markSeenBy('x\n[seen-by:u1:s1]', 'u1', 's1')).toBeNull();
   expect(markSeenBy('x\n[seen-by:u1]', 'u1', '')).toBeNull();
   expect(markSeenBy('x', null)).toBeNull();
+  // Another sign-in may write the id in capitals.
+  expect(markSeenBy('x\n[seen-by:u1:s1]', 'U1', 's2')).toBe('x\n[seen-by:u1:s2]');
 
   const { seenBy } = parseSeenByMarkers('[seen-by:u1:s1]\n[seen-by:u2]');
   const isCurrent = (user: string, session: string | null) => isSeenCurrentForSession(seenBy, user, session);
   expect([isCurrent('u1', 's1'), isCurrent('u3', 's1'), isCurrent('u2', null)]).toEqual([true, true, true]);
-  expect([isCurrent('u1', 's2'), isCurrent('u2', 's1')]).toEqual([false, false]);
+  expect([isCurrent('u1', 's2'), isCurrent('U2', 's1')]).toEqual([false, false]);
 });
 
 test.each([

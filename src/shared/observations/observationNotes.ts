@@ -2,6 +2,8 @@
 // the session narrative, who excluded the data point and when, who has read the note. This module knows their form.
 // Other devices and the server read the same lines; nothing here throws or loses note text.
 
+import { idsEqual } from '../ids/idsEqual';
+
 /** The column of `msemr_observation` that holds the text. */
 export const VALUE_TEXT_COLUMN = 'kvtemr_valuetext';
 
@@ -180,6 +182,11 @@ export function withSeenByMarkers(text: string, markers: SeenByMarkers): string 
   return (body === '' ? lines : [body, ...lines]).join('\n');
 }
 
+/** The reader as the marks spell the id: devices and sign-ins write it in other letters. */
+export function readerKey(seenBy: SeenByMarkers, user: string): string {
+  return [...seenBy.keys()].find((reader) => idsEqual(reader, user)) ?? user;
+}
+
 /** The text with the reader's mark, or null when it carries that very mark already. */
 export function markSeenBy(
   storedText: unknown,
@@ -188,9 +195,10 @@ export function markSeenBy(
 ): string | null {
   if (!user) return null;
   const { text, seenBy } = parseSeenByMarkers(storedText);
+  const reader = readerKey(seenBy, user);
   const session = value || null;
-  if (seenBy.has(user) && seenBy.get(user) === session) return null;
-  return withSeenByMarkers(text, new Map(seenBy).set(user, session));
+  if (hasMark(seenBy, reader, session)) return null;
+  return withSeenByMarkers(text, new Map(seenBy).set(reader, session));
 }
 
 /** False once the user has read the note anywhere but in this session. */
@@ -199,7 +207,8 @@ export function isSeenCurrentForSession(
   user: string,
   session: string | null | undefined,
 ): boolean {
-  return !session || !seenBy.has(user) || seenBy.get(user) === session;
+  const reader = readerKey(seenBy, user);
+  return !session || !seenBy.has(reader) || seenBy.get(reader) === session;
 }
 
 /**
