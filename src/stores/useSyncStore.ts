@@ -92,7 +92,7 @@ export const useSyncStore = create<SyncState & SyncActions>((set, get) => ({
   async refreshPendingChanges() {
     const count = await syncService.getPendingChangeCount();
     set({
-      incompleteTables: syncService.getIncompleteTableCount(),
+      ...readScheduler(),
       ...(count !== null && { pendingChanges: count }),
     });
   },
