@@ -1,6 +1,24 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from 'vitest';
+import { catchAlerts } from '../../tests/support/alerts';
+import { holdUnsavedForm } from '../ground/platform/unsavedForms';
 import { saveBeforeReload } from './saveBeforeReload';
+
+test('a form that is not saved is reloaded over only when the person says so', async () => {
+  const reload = vi.fn();
+  saveBeforeReload(async () => undefined, reload);
+  const alerts = catchAlerts();
+  const press = () => document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'F5', bubbles: true }));
+  const saved = holdUnsavedForm();
+  press();
+  press();
+  expect(alerts.count()).toBe(1);
+  await alerts.press('Cancel');
+  press();
+  await alerts.press('Reload');
+  await vi.waitFor(() => expect(reload).toHaveBeenCalledOnce());
+  saved();
+});
 
 test('the reload keys reload the page once it has saved, and no other key does', async () => {
   const done: string[] = [];

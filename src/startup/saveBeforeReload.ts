@@ -1,5 +1,7 @@
 // Whoever takes a slow save for a hung window reaches for the reload keys. They would cut the save in half, and lose what
-// was typed last.
+// was typed last. What stands in an unsaved form no save keeps: there the person is asked.
+import { ask } from '../ground/platform/ask';
+import { hasUnsavedWork } from '../ground/platform/unsavedForms';
 import { settleWithin } from '../shared/time/waiting';
 
 /** As long as the host waits for a window that closes. */
@@ -7,16 +9,37 @@ const SAVE_WAIT_MS = 2_000;
 
 /** Called once as the interface starts. `save` may reject. */
 export function saveBeforeReload(save: () => Promise<unknown>, reload = () => location.reload()): void {
+  let isAsking = false;
+  const saveAndReload = async () => {
+    if (isAsking) return;
+    isAsking = true;
+    const isWanted = !hasUnsavedWork() || (await askToReload());
+    isAsking = false;
+    if (!isWanted) return;
+    await settleWithin(save(), SAVE_WAIT_MS);
+    reload();
+  };
   globalThis.addEventListener?.(
     'keydown',
     (event) => {
       if (!isReloadKey(event)) return;
       event.preventDefault();
-      if (!event.repeat) void settleWithin(save(), SAVE_WAIT_MS).then(reload);
+      if (!event.repeat) void saveAndReload();
     },
     { capture: true },
   );
 }
+
+const askToReload = () =>
+  ask(
+    'Reload without saving?',
+    'Changes that have not been saved will be lost.',
+    [
+      { text: 'Cancel', style: 'cancel', answer: false },
+      { text: 'Reload', style: 'destructive', answer: true },
+    ],
+    { overLock: true },
+  );
 
 function isReloadKey({ key, ctrlKey, metaKey, altKey }: KeyboardEvent): boolean {
   return key === 'F5' || ((ctrlKey || metaKey) && !altKey && key.toLowerCase() === 'r');
