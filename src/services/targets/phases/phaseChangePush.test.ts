@@ -76,6 +76,16 @@ it('a change of phase reaches the server first and then this device', async () =
   expect(await window.push()).toMatchObject({ pushed: 1 });
 });
 
+it('a change of phase shows on open screens once it is made', async () => {
+  const { onSyncLanded } = await import('../../sync/onSyncLanded');
+  const shown: unknown[] = [];
+  const end = onSyncLanded(async () => shown.push(await phaseOf('mia-trials')));
+  await push.applyPhaseChange(phaseChange);
+  await phaseOf('mia-trials');
+  end();
+  expect(shown).toEqual([['Completed', SUSTAINING]]);
+});
+
 it('a change of phase outlives a pull that asked before it', async () => {
   const [t, id] = ['msemr_goal', phaseChange.targetId];
   const lines = [
@@ -229,29 +239,37 @@ it('nothing is written once the account has changed', async () => {
   expect(await pending.hasPendingPhaseChange(phaseChange.targetId)).toBe(true);
 });
 
-it('an added step begins with the first prompt again, and its target waits for that', async () => {
-  const targetId = stepChange.targetId;
-  const { databaseService } = window;
-  const fadingId = crypto.randomUUID();
-  await databaseService.upsertRecord('kvtemr_goaltarget', fadingId, {
-    id: fadingId,
-    kvtemr_goalid_id: targetId,
-    kvtemr_measure_id: (await import('../../../config/measures')).GOALTARGET_MEASURE_PROMPT_FADING,
-    kvtemr_detailcode_id: (await import('../../../shared/targets/promptLevels'))
-      .PROMPT_FADING_ACROSS_SESSIONS_ID,
-  });
-  const levels = [crypto.randomUUID(), crypto.randomUUID()] as const;
-  for (const [index, id] of levels.entries()) {
-    const level = { id, kvt_target_id: targetId, kvt_name: `Level ${index}`, kvt_sequence: index + 1 };
-    await databaseService.upsertRecord('kvt_promptlevel', id, level);
-  }
-  const { setActivePromptLevel } = await import('../../../queries/targets/targetPrompts');
-  await setActivePromptLevel(targetId, levels[1], true);
+it.each([
+  ['of its own', 2],
+  ['that all targets share', 0],
+])(
+  'an added step begins with the first prompt %s again, and its target waits for that',
+  async (_case, count) => {
+    const targetId = stepChange.targetId;
+    const { databaseService } = window;
+    const fadingId = crypto.randomUUID();
+    await databaseService.upsertRecord('kvtemr_goaltarget', fadingId, {
+      id: fadingId,
+      kvtemr_goalid_id: targetId,
+      kvtemr_measure_id: (await import('../../../config/measures')).GOALTARGET_MEASURE_PROMPT_FADING,
+      kvtemr_detailcode_id: (await import('../../../shared/targets/promptLevels'))
+        .PROMPT_FADING_ACROSS_SESSIONS_ID,
+    });
+    const own = Array.from({ length: count }, () => crypto.randomUUID());
+    const [first = '', second = ''] =
+      count > 0 ? own : [window.id('prompt-full'), window.id('prompt-gesture')];
+    for (const [index, id] of own.entries()) {
+      const level = { id, kvt_target_id: targetId, kvt_name: `Level ${index}`, kvt_sequence: index + 1 };
+      await databaseService.upsertRecord('kvt_promptlevel', id, level);
+    }
+    const { setActivePromptLevel } = await import('../../../queries/targets/targetPrompts');
+    await setActivePromptLevel(targetId, second, true);
 
-  expect(await push.applyStepChange({ ...stepChange, restartPrompt: true })).toEqual({ status: 'applied' });
-  expect(await pending.hasOwedPromptRestart()).toBe(true);
-  expect(await pending.hasPendingPhaseChange(targetId)).toBe(true);
-  await push.finishPromptRestarts();
-  expect(await pending.hasPendingPhaseChange(targetId)).toBe(false);
-  expect(await window.local('msemr_goal', targetId)).toMatchObject({ kvt_activeprompt_id: levels[0] });
-});
+    expect(await push.applyStepChange({ ...stepChange, restartPrompt: true })).toEqual({ status: 'applied' });
+    expect(await pending.hasOwedPromptRestart()).toBe(true);
+    expect(await pending.hasPendingPhaseChange(targetId)).toBe(true);
+    await push.finishPromptRestarts();
+    expect(await pending.hasPendingPhaseChange(targetId)).toBe(false);
+    expect(await window.local('msemr_goal', targetId)).toMatchObject({ kvt_activeprompt_id: first });
+  },
+);
