@@ -306,6 +306,10 @@ export const coversDaysSql = (start: string, end: string, day = '?'): string =>
   `(COALESCE(NULLIF(substr(${start}, 1, 10), '') <= ${day}, 1)
     AND COALESCE(NULLIF(substr(${end}, 1, 10), '') >= ${day}, 1))`;
 
+/** The planned activity `cpa` runs in the days in question, and the organisation has not deactivated it. Takes the same two. */
+export const ACTIVITY_COVERS_DAYS_SQL = `(${isActiveOrNewSql('cpa')}
+  AND ${coversDaysSql('cpa.msemr_activitystartdate', 'cpa.msemr_activityenddate')})`;
+
 // --- Care teams -------------------------------------------------------------------------------
 
 const PARTICIPANT_END = sqlUtcDateTimeExpr('ctp.msemr_periodend');
@@ -317,8 +321,11 @@ const PARTICIPANT_END = sqlUtcDateTimeExpr('ctp.msemr_periodend');
 const PARTICIPANT_LAST_MIDNIGHT_SQL = `CASE substr(${PARTICIPANT_END}, 12) WHEN '00:00:00'
   THEN datetime(${PARTICIPANT_END}, '+659 minutes') ELSE ${PARTICIPANT_END} END`;
 
-/** Takes the end of the period in question, then the local midnight with which it begins. */
-export const CARE_TEAM_PARTICIPANT_ACTIVE_SQL = `(ctp.msemr_periodstart IS NULL OR
+/**
+ * Takes the end of the period in question, then the local midnight with which it begins. Nobody is on a team whose membership
+ * the organisation has deactivated.
+ */
+export const CARE_TEAM_PARTICIPANT_ACTIVE_SQL = `${isActiveOrNewSql('ctp')} AND (ctp.msemr_periodstart IS NULL OR
     ${sqlUtcDateTimeExpr('ctp.msemr_periodstart')} < ?)
   AND (ctp.msemr_periodend IS NULL OR ${PARTICIPANT_LAST_MIDNIGHT_SQL} >= ?)`;
 

@@ -28,6 +28,11 @@ describe('the learner list', () => {
     expect(firstNames(await getStudentsForList(clinician))).toEqual(['Zoe', 'Mia']);
     expect(firstNames(await getStudentsForList())).toEqual(['Zoe', 'Leo', 'Mia']);
     await end(null);
+    const setState = (state: string) =>
+      clinical.rows('UPDATE msemr_careteamparticipant SET statecode = ? WHERE id = ?', state, participation);
+    await setState('Inactive');
+    expect(firstNames(await getStudentsForList(clinician))).toEqual(['Zoe', 'Mia']);
+    await setState('Active');
     expect(await getStudentsForList('nobody')).toEqual([]);
   });
 

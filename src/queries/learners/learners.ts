@@ -5,8 +5,8 @@ import { databaseService } from '../../database/databaseService';
 import { errorMessage } from '../../ground/logger/errorMessage';
 import { localDayRangeUtc, SQL_MAX_DATE_TIME } from '../../shared/time/dates';
 import {
+  ACTIVITY_COVERS_DAYS_SQL,
   CARE_TEAM_PARTICIPANT_ACTIVE_SQL,
-  coversDaysSql,
   PARTICIPANT_PRACTITIONER_SQL,
   PARTICIPANT_ROLE_JOIN_SQL,
   todayDateRange,
@@ -98,7 +98,7 @@ export async function getLearnersByDate(day: string, practitionerId: string): Pr
        WHERE ${IS_PRACTITIONER} AND ${CARE_TEAM_PARTICIPANT_ACTIVE_SQL} AND EXISTS (
          SELECT 1 FROM msemr_careplan cp JOIN msemr_careplanactivity cpa ON cpa.msemr_careplan_id = cp.id
          WHERE cp.msemr_EpisodeOfCare_id = eoc.id
-           AND ${coversDaysSql('cpa.msemr_activitystartdate', 'cpa.msemr_activityenddate')})
+           AND ${ACTIVITY_COVERS_DAYS_SQL})
        GROUP BY eoc.id ${BY_NAME}, eoc.id`,
       [practitionerId, ...todayBounds(), day, day],
     );

@@ -12,7 +12,7 @@ import { isTrueLike } from '../../shared/text/lenientBoolean';
 import { sqlLowerNotIn, withOptionSetCodes } from '../../shared/text/sqlText';
 import { parseStoredDay } from '../../shared/time/calendarDates';
 import { parseUtcMs, sqlNormalizedDateTimeExpr } from '../../shared/time/dates';
-import { coversDaysSql, todayDateRange } from '../clinicalSql';
+import { ACTIVITY_COVERS_DAYS_SQL, coversDaysSql, isActiveOrNewSql, todayDateRange } from '../clinicalSql';
 import { getWeekStartDay } from '../weekStartDay';
 import { isTableMissing } from './learners';
 
@@ -107,7 +107,8 @@ export async function getServicesByLearnerAndDate(
        JOIN msemr_healthcareservice hs ON hs.id = ipb.kvt_service_id
        LEFT JOIN kvtemr_authorization auth ON auth.id = aus.kvtemr_authorization_id
        LEFT JOIN msemr_codeableconcept procedure ON procedure.id = ipb.kvt_procedurecode_id
-       WHERE cp.msemr_EpisodeOfCare_id = ? AND ${PERFORMS_SQL} AND ${coversDaysSql(START, END)}
+       WHERE cp.msemr_EpisodeOfCare_id = ? AND ${PERFORMS_SQL} AND ${isActiveOrNewSql('cpa')}
+         AND ${coversDaysSql(START, END)}
        ORDER BY hs.msemr_name COLLATE NOCASE, cpa.id`,
       [episodeOfCareId, practitionerId, day, day],
     );
@@ -147,7 +148,7 @@ export async function getServiceUtilizationForPatient(learnerId: string): Promis
      LEFT JOIN kvt_insuranceplanbenefit ipb ON ipb.id = aus.kvt_servicecode_id
      LEFT JOIN msemr_healthcareservice hs ON hs.id = ipb.kvt_service_id
      WHERE eoc.msemr_patient_id = ? AND cpa.msemr_activitystartdate <> '' AND cpa.msemr_activityenddate <> ''
-       AND ${coversDaysSql('cpa.msemr_activitystartdate', 'cpa.msemr_activityenddate')}
+       AND ${ACTIVITY_COVERS_DAYS_SQL}
      ORDER BY name COLLATE NOCASE, cpa.id`,
     [learnerId, today, today],
   );

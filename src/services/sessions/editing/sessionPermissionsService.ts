@@ -6,8 +6,8 @@ import { isDatabaseClosedError } from '../../../database/base/openFailures';
 import { databaseService } from '../../../database/databaseService';
 import { logger } from '../../../ground/logger/logger';
 import {
+  ACTIVITY_COVERS_DAYS_SQL,
   CARE_TEAM_PARTICIPANT_ACTIVE_SQL,
-  coversDaysSql,
   PARTICIPANT_ROLE_JOIN_SQL,
 } from '../../../queries/clinicalSql';
 import { getEnvironmentVariableBool } from '../../../queries/environmentVariables';
@@ -43,8 +43,6 @@ const ROLE_BLOCK_SETTINGS: Readonly<Record<SessionRole, string>> = {
 
 const ALLOWED: PermissionResult = { allowed: true };
 const ALLOW_WHEN_UNKNOWN = { answer: true, words: 'fail-open allow' };
-
-const ACTIVITY_COVERS_SQL = coversDaysSql('cpa.msemr_activitystartdate', 'cpa.msemr_activityenddate');
 
 const log = logger.child('SessionPermissionsService');
 
@@ -93,7 +91,7 @@ export function userHasAssignmentWithinDateRange(
       hasRow(
         `SELECT 1 FROM msemr_careplanactivity cpa JOIN msemr_careplan cp ON cp.id = cpa.msemr_careplan_id
          WHERE ${PERFORMS_SQL} ${episodeOfCareId ? 'AND cp.msemr_EpisodeOfCare_id = ?' : ''}
-           AND ${ACTIVITY_COVERS_SQL}
+           AND ${ACTIVITY_COVERS_DAYS_SQL}
          LIMIT 1`,
         [userId, ...(episodeOfCareId ? [episodeOfCareId] : []), lastDay, firstDay],
       ),
@@ -133,7 +131,7 @@ function isAssignedOnDay(userId: string, episodeOfCareId: string, day: string): 
          JOIN msemr_careplan cp ON cp.msemr_EpisodeOfCare_id = ct.msemr_episodeofcare_id
          JOIN msemr_careplanactivity cpa ON cpa.msemr_careplan_id = cp.id
          WHERE ${IS_PRACTITIONER} AND ct.msemr_episodeofcare_id = ?
-           AND ${CARE_TEAM_PARTICIPANT_ACTIVE_SQL} AND ${ACTIVITY_COVERS_SQL}
+           AND ${CARE_TEAM_PARTICIPANT_ACTIVE_SQL} AND ${ACTIVITY_COVERS_DAYS_SQL}
          LIMIT 1`,
         [userId, episodeOfCareId, endUtc, startUtc, day, day],
       ),
