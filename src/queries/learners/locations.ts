@@ -3,6 +3,7 @@ import { LOCATION_TYPE_CODES } from '../../config/optionSets';
 import { hasColumns } from '../../database/base/schemaProbes';
 import { databaseService } from '../../database/databaseService';
 import { sqlCaseMap } from '../../shared/text/sqlText';
+import { isActiveOrNewSql } from '../clinicalSql';
 
 export interface SessionLocation {
   id: string;
@@ -20,10 +21,13 @@ export const locationDescriptionSql = (alias: string): string =>
   `COALESCE(NULLIF(${alias}.msemr_description, ''), ${sqlCaseMap(`${alias}.kvt_locationtype`, LOCATION_TYPE_CODES)})`;
 
 /**
- * The shared locations and the learner's, named ones first. Rejects when they can't be read: to the form of a session,
- * an empty list says that its place is gone.
+ * The shared locations and the learner's, named ones first. One that the organisation has deactivated is only left to the
+ * session that has it. Rejects when they can't be read: to the form of a session, an empty list says that its place is gone.
  */
-export async function getLocationsByLearner(learnerId: string): Promise<SessionLocation[]> {
+export async function getLocationsByLearner(
+  learnerId: string,
+  keptId: string | null = null,
+): Promise<SessionLocation[]> {
   const connection = await databaseService.getDatabase();
   const hasSecondLine = await hasColumns(connection, 'msemr_location', ['msemr_addressline2']);
   return databaseService.executeSql<SessionLocation>(
@@ -31,10 +35,10 @@ export async function getLocationsByLearner(learnerId: string): Promise<SessionL
        ${hasSecondLine ? 'l.msemr_addressline2 AS addressLine2,' : ''}
        l.msemr_addresscity AS city, l.msemr_addressstate AS state, l.msemr_addresspostalcode AS postalCode
      FROM msemr_location l
-     WHERE COALESCE(l.kvt_patient_id, '') = '' OR l.kvt_patient_id = ?
+     WHERE (COALESCE(l.kvt_patient_id, '') = '' OR l.kvt_patient_id = ?) AND (${isActiveOrNewSql('l')} OR l.id = ?)
      ORDER BY COALESCE(l.msemr_description, '') = '', COALESCE(l.kvt_patient_id, '') <> '',
        name COLLATE NOCASE, l.id`,
-    [learnerId],
+    [learnerId, keptId],
   );
 }
 

@@ -12,6 +12,7 @@ import {
 } from '../../shared/sessions/driveTime';
 import { isTrueLike } from '../../shared/text/lenientBoolean';
 import { sqlCaseMap } from '../../shared/text/sqlText';
+import { isActiveOrNewSql } from '../clinicalSql';
 import { locationDescriptionSql, type SessionLocation } from '../learners/locations';
 
 /** The drive as the session is stored. */
@@ -38,8 +39,8 @@ const SHARED_LOCATIONS_LABEL = 'Offices and clinics';
 
 const log = logger.child('driveTimeQueries');
 
-/** Offices first, then the places of each learner. Rejects when the read fails. */
-export async function fetchDriveTimeLocations(): Promise<DriveTimeLocation[]> {
+/** Offices first, then the places of each learner, as `getLocationsByLearner`. Rejects when the read fails. */
+export async function fetchDriveTimeLocations(keptId: string | null = null): Promise<DriveTimeLocation[]> {
   const connection = await databaseService.getDatabase();
   const hasSecondLine = await hasColumns(connection, 'msemr_location', ['msemr_addressline2']);
   const rows = await databaseService.executeSql<
@@ -52,7 +53,9 @@ export async function fetchDriveTimeLocations(): Promise<DriveTimeLocation[]> {
      FROM msemr_location l LEFT JOIN contact c ON c.id = NULLIF(l.kvt_patient_id, '')
      WHERE COALESCE(${sqlCaseMap('l.kvt_locationtype', LOCATION_TYPE_CODES)}, '') <> 'Telecare'
        AND (COALESCE(l.kvt_patient_id, '') = '' OR trim(COALESCE(c.fullname, '')) <> '')
+       AND (${isActiveOrNewSql('l')} OR l.id = ?)
      ORDER BY isShared DESC, c.fullname COLLATE NOCASE, c.id, COALESCE(name, '') = '', name COLLATE NOCASE, l.id`,
+    [keptId],
   );
   return rows.map(({ isShared, learnerName, ...location }) => ({
     ...location,

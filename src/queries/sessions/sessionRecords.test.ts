@@ -3,10 +3,12 @@ import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { setUpClinicalDb } from '../../../tests/support/database/clinicalDb';
 import type { SqlValue } from '../../database/base/types';
 import { databaseService } from '../../database/databaseService';
+import { getLearnersByDate } from '../learners/learners';
 import { getLocationsByLearner, locationExists } from '../learners/locations';
 import { getServicesByLearnerAndDate, getServiceUtilizationForPatient } from '../learners/services';
 import { getRecordById } from '../records';
 import { getWeekStartDay } from '../weekStartDay';
+import { fetchDriveTimeLocations } from './driveTime';
 import { EVV_BILLING_RULE_ID, isEvvSession, isEvvSessionBatch } from './evvSessions';
 import {
   getAssignmentById,
@@ -163,6 +165,16 @@ describe('the services of a learner', () => {
     vi.unstubAllEnvs();
   });
 
+  it('are offered no more once the organisation has deactivated them, and neither is who has no other', async () => {
+    const learners = () => getLearnersByDate(today, clinical.id('clinician'));
+    const isListed = async () => (await learners()).some(({ id }) => id === clinical.id('mia'));
+    expect(await isListed()).toBe(true);
+    await clinical.rows("UPDATE msemr_careplanactivity SET statecode = 'Inactive'");
+    expect(await offered()).toEqual([]);
+    expect(await getServiceUtilizationForPatient(clinical.id('mia'))).toEqual([]);
+    expect(await isListed()).toBe(false);
+  });
+
   it.each([
     ['HoursPerDay', 5],
     ['HoursPerAssignmentPeriod', 18],
@@ -219,4 +231,11 @@ it('offers the shared places and those of the learner', async () => {
   const places = await getLocationsByLearner(clinical.id('mia'));
   expect(places.map(({ name }) => name)).toEqual(['North Clinic', "Mia's home", 'School']);
   expect([await locationExists('unnamed'), await locationExists('gone')]).toEqual([true, false]);
+  await clinical.rows("UPDATE msemr_location SET statecode = 'Inactive' WHERE id = ?", clinical.id('clinic'));
+  const offered = async (keptId?: string) =>
+    [await getLocationsByLearner(clinical.id('mia'), keptId), await fetchDriveTimeLocations(keptId)].map(
+      (listed) => listed.some(({ name }) => name === 'North Clinic'),
+    );
+  expect(await offered()).toEqual([false, false]);
+  expect(await offered(clinical.id('clinic'))).toEqual([true, true]);
 });

@@ -64,7 +64,7 @@ export function useDriveTimeRoute(options: DriveTimeOptions): DriveTimeForm {
     name: 'Drive Time locations',
     log,
     question: isDriveTime ? String(reloads) : null,
-    load: fetchDriveTimeLocations,
+    load: () => fetchDriveTimeLocations(),
   });
 
   const enter = (fields: Partial<DriveEdit>) => {

@@ -71,13 +71,15 @@ export async function readStoredForm(sessionId: string, userId: string | null): 
     readList('service', async () =>
       day && episodeOfCareId ? getServicesByLearnerAndDate(episodeOfCareId, day, userId) : [],
     ),
-    readList('location', async () => (patientId ? getLocationsByLearner(patientId) : [])),
+    readList('location', async () => (patientId ? getLocationsByLearner(patientId, session.locationId) : [])),
     fetchDriveTimeRoute(sessionId),
     encounterServiceHasObservations(sessionId),
     getSessionEditMetadata(sessionId),
   ]);
   const drive = route?.isDriveTime || route?.endLocationId ? route : null;
-  const places = drive ? await readList('Drive Time location', fetchDriveTimeLocations) : locations;
+  const places = drive
+    ? await readList('Drive Time location', () => fetchDriveTimeLocations(drive.startLocationId))
+    : locations;
   // A drive begins where the session itself says; shown from elsewhere, a save would move it and drop its miles.
   const place = drive?.startLocationId
     ? { locationId: drive.startLocationId, locationName: drive.startLocationName }
