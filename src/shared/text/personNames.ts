@@ -31,14 +31,19 @@ export interface SplitName {
 /** A credential such as "BCBA" or "M.A.", or a suffix such as "Jr.". */
 const isNameSuffix = (part: string): boolean => /^[A-Z][A-Z.-]+$/.test(part) || /^\S*\.\S*$/.test(part);
 
-/** First and last name of a display name; of more than two words those between are left out, as are suffixes. */
-export function splitDisplayName(name: string | null | undefined): SplitName {
+/** "Ada Moss", also of "Moss, Ada" and of "Ada Moss, BCBA". */
+export function spokenName(name: string | null | undefined): string {
   const [surname = '', ...others] = (name ?? '')
     .split(',')
     .map((part) => part.trim())
     .filter(Boolean);
   const given = others.find((part) => !isNameSuffix(part));
-  const words = (given === undefined ? surname : `${given} ${surname}`).split(/\s+/);
+  return given === undefined ? surname : `${given} ${surname}`;
+}
+
+/** First and last name of a display name; of more than two words those between are left out, as are suffixes. */
+export function splitDisplayName(name: string | null | undefined): SplitName {
+  const words = spokenName(name).split(/\s+/);
   return { first: words[0] ?? '', last: words.length > 1 ? (words.at(-1) ?? null) : null };
 }
 

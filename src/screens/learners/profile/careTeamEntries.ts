@@ -1,5 +1,6 @@
 // The care team as the profile lists it: the members on this device, with the names and roles that the agency gave.
 import type { CareTeamMemberWithRoles } from '../../../queries/learners/careTeamMembers';
+import { spokenName } from '../../../shared/text/personNames';
 import type { ServedProfileFields } from './servedProfile';
 
 export type CareTeamGroup = 'analyst' | 'technician' | 'other';
@@ -15,8 +16,9 @@ export interface CareTeamListEntry {
 const TECHNICIAN_ROLE = /behavior technician|\b(?:RBT|BT)\b/i;
 const GROUP_ORDER: readonly CareTeamGroup[] = ['analyst', 'technician', 'other'];
 
-/** People are the same when their names differ in case and spaces only. */
-export const normalizePersonName = (name: string): string => name.trim().replace(/\s+/g, ' ').toLowerCase();
+/** People are the same when their names differ only in case, in spaces, or in whether the last name comes first. */
+export const normalizePersonName = (name: string): string =>
+  spokenName(name).replace(/\s+/g, ' ').toLowerCase();
 
 export function careTeamGroupOf(roles: readonly string[], isBCBA = false): CareTeamGroup {
   if (isBCBA) return 'analyst';

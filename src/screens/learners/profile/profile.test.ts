@@ -70,14 +70,14 @@ it('lists each person of the care team once, the supervising BCBA first', () => 
     }),
   ]);
   const team = mergeCareTeam(
-    [member('Val Stone', 'Speech therapist'), member('Ada Moss', 'RBT'), member('Sam Reyes', 'BCBA', true)],
+    [member('Val Stone', 'Speech therapist'), member('Moss, Ada', 'RBT'), member('Sam Reyes', 'BCBA', true)],
     served,
   );
   expect(team.map(({ name, roles, group, supervising }) => [name, roles.join(), group, supervising])).toEqual(
     [
       ['Dana Fox', '', 'analyst', true],
       ['Sam Reyes', 'BCBA', 'analyst', false],
-      ['Ada Moss', 'Lead', 'technician', false],
+      ['Moss, Ada', 'Lead', 'technician', false],
       ['Kit Doyle', 'RBT', 'technician', false],
       ['Val Stone', 'Speech therapist', 'other', false],
     ],
