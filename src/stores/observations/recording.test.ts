@@ -366,6 +366,24 @@ describe('a sum that another program stored without entries', () => {
     expect(await summary('mia-count')).toMatchObject({ msemr_valuetypequantityvalue: 3 });
   });
 
+  it('of timings counts with the next one in the history, too, while the session runs', async () => {
+    const name = 'mia-total-duration';
+    const id = clinical.id(name);
+    await clinical.put('msemr_observation', {
+      id: session.summaryId(name),
+      kvt_encounterservice_id: session.sessionId(),
+      kvt_target_id: id,
+      msemr_code_id: OBSERVATION_CODE_IDS.TotalDuration,
+      msemr_valuetypequantityvalue: 60,
+      statecode: 'Active',
+    });
+    await store().loadTargetsForSession(session.sessionId());
+    store().addInlineDurationObservation(id, 20_000);
+    await settle();
+    const history = await loadTargetHistoryItems(id);
+    expect(history.find((item) => item.id === session.summaryId(name))?.scoreDisplay).toBe('1:20');
+  });
+
   it('gives way by as many as were taken back in quick succession', async () => {
     await clinical.put('msemr_observation', {
       id: session.summaryId('mia-count'),
