@@ -72,6 +72,20 @@ it('stores nothing of a workflow whose level cannot come into force', async () =
   expect((await loadPromptingWorkflow(target())).delaySeconds).toBeNull();
 });
 
+it('brings another level into force when the only one that was so is removed: prompts would fade no more', async () => {
+  clinical.signIn('supervisor');
+  await addPromptLevels(target(), [content('Mirror'), content('Tap')]);
+  const [mirror = '', tap = ''] = (await ownLevels()).map(({ id }) => id);
+  const chosen = { id: mirror, isChosen: true, shownId: null };
+  await savePromptingWorkflow(target(), { changes: {}, activeLevel: chosen });
+  await savePromptingWorkflow(target(), {
+    changes: {},
+    removedIds: [mirror],
+    activeLevel: { id: tap, isChosen: false, shownId: mirror },
+  });
+  expect(await findPromptLevelInForce(target())).toMatchObject({ levelId: tap });
+});
+
 it('takes the first workflow of a colleague for what it is: only what was edited changes', async () => {
   clinical.signIn('supervisor');
   const [mirror, tap] = [content('Mirror'), content('Tap')];

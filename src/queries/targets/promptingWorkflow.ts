@@ -178,7 +178,8 @@ export function savePromptingWorkflow(targetId: string, edit: PromptingWorkflowE
     await writeLevels(tx, targetId, orderedLevels);
     if (!activeLevel) return;
     const inForceId = (await findPromptLevelInForce(targetId, tx))?.levelId ?? null;
-    const isWanted = activeLevel.isChosen || inForceId?.toLowerCase() === activeLevel.shownId?.toLowerCase();
+    // The one that was shown may be among those that were just removed.
+    const isWanted = activeLevel.isChosen || !inForceId || idsEqual(inForceId, activeLevel.shownId);
     if (isWanted && !idsEqual(inForceId, activeLevel.id)) {
       await writeActivePromptLevel(tx, targetId, activeLevel.id, requireLoggedInUserId());
     }
