@@ -2,12 +2,18 @@
 // after the last change.
 
 import { writtenRowCount } from './cycle/pullCounters';
+import { ListenerList } from './scheduler/ListenerList';
 import type { SyncStatus } from './scheduler/SyncStatus';
 import { syncService } from './syncService';
 
 const QUIET_PERIOD_MS = 500;
 /** How a sync ends that brought only a part, and a download of history. */
 const OTHER_ENDS: readonly SyncStatus[] = ['error', 'pendingRetry', 'idle'];
+
+const writtenApart = new ListenerList<[]>();
+
+/** For what the server has let this device write although no sync runs: an automatic change of phase. */
+export const tellOfWritesApart = (): void => writtenApart.call();
 
 /** Gives the function that ends the subscription. */
 export function onSyncLanded(callback: () => void): () => void {
@@ -27,6 +33,12 @@ export function onSyncLanded(callback: () => void): () => void {
     callback();
   };
 
+  const land = () => {
+    if (quietTimer === null) call();
+    else isCallOwed = true;
+  };
+
+  const unfollowWrites = writtenApart.add(land);
   const unsubscribe = syncService.onStatusChange((status) => {
     const hasChanged = status !== previous;
     previous = status;
@@ -34,12 +46,12 @@ export function onSyncLanded(callback: () => void): () => void {
       status === 'completed' || (OTHER_ENDS.includes(status) && writtenRowCount() !== seenRows);
     if (!hasChanged || !hasLanded) return;
     seenRows = writtenRowCount();
-    if (quietTimer === null) call();
-    else isCallOwed = true;
+    land();
   });
 
   return () => {
     unsubscribe();
+    unfollowWrites();
     if (quietTimer !== null) clearTimeout(quietTimer);
     isCallOwed = false;
   };

@@ -8,6 +8,7 @@ import type { PushResult } from '../../http/pushLines';
 import { normalizeForCompare } from '../../sync/conflict/compareValues';
 import { localFormEquals } from '../../sync/conflict/localFormEquals';
 import { fieldValue } from '../../sync/conflict/rowFields';
+import { tellOfWritesApart } from '../../sync/onSyncLanded';
 import { getColumnMap, getColumnTypes } from '../../sync/pull/writes/columnMaps';
 import { postBrevanPushChunks } from '../../sync/push/platform/brevanPushClient';
 import { brevanPushOrgId } from '../../sync/push/platform/brevanPushRoute';
@@ -191,6 +192,7 @@ async function push(
       await writeAcceptedChange(tx, change, goal, history);
       await settlePendingChange(tx, change);
     });
+    tellOfWritesApart();
     return { status: 'applied' };
   }
   beforeWrite?.();

@@ -6,6 +6,7 @@ import { databaseService } from '../../../../database/databaseService';
 import { logger } from '../../../../ground/logger/logger';
 import { updateRecordVersion } from '../../../../queries/records';
 import { SyncCancelledError } from '../../../../shared/calls/SyncCancelledError';
+import { noteWrittenRows } from '../../cycle/pullCounters';
 import type { RowPush } from '../PushContext';
 import type { RefusedCopy } from './serverCopies';
 import { takeServerCopy } from './takeServerCopy';
@@ -35,6 +36,7 @@ export async function handleServerLockedRecord(
         beforeWrite();
         await tx.executeSql(`DELETE FROM ${quoteIdentifier(table)} WHERE id = ?`, [recordId]);
       });
+      noteWrittenRows(1);
     } else if (typeof version === 'string' && version !== '') {
       await updateRecordVersion(table, recordId, version, beforeWrite);
     }
