@@ -165,6 +165,13 @@ describe('the watch', () => {
   it('leaves out what gets no verdict, and sessions that the server doesn’t have yet', async () => {
     const { listAwaitingSessions } = await import('./validationStatuses');
     expect(await listAwaitingSessions()).toContain(sessionId);
+    const setStatus = (status: unknown) =>
+      window.rows(`UPDATE ${SESSIONS} SET statuscode = ? WHERE id = ?`, String(status), sessionId);
+    const { statuscode } = (await window.local(SESSIONS, sessionId)) ?? {};
+    await setStatus('Inactive');
+    expect(await listAwaitingSessions()).not.toContain(sessionId);
+    await setStatus(statuscode);
+    expect(await listAwaitingSessions()).toContain(sessionId);
     await window.rows(
       `UPDATE msemr_encounter SET kvt_scheduletype = 'RecurringEncounter'
        WHERE id = (SELECT kvt_encounter_id FROM ${SESSIONS} WHERE id = ?)`,
