@@ -12,7 +12,7 @@ const OTHER_ENDS: readonly SyncStatus[] = ['error', 'pendingRetry', 'idle'];
 
 const writtenApart = new ListenerList<[]>();
 
-/** For what the server has let this device write although no sync runs: an automatic change of phase. */
+/** For rows that follow what the server has decided apart from a sync: an automatic change of phase, or a refusal. */
 export const tellOfWritesApart = (): void => writtenApart.call();
 
 /** Gives the function that ends the subscription. */

@@ -2,6 +2,8 @@ import '../../../../tests/support/installedBrowserGlobals';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { databaseService } from '../../../database/databaseService';
 import { getSessionPendingChangeIds } from '../../../queries/pendingChangeReads';
+import { noteWrittenRows } from '../../sync/cycle/pullCounters';
+import { onSyncLanded } from '../../sync/onSyncLanded';
 import { pushOnlyChanges } from '../../sync/push/pushOnlyChanges';
 import { syncService } from '../../sync/syncService';
 import { pushEndedSessionQueue, pushSessionQueue } from './pushSessionQueue';
@@ -66,4 +68,15 @@ test('calls during a run share one more run', async () => {
   await Promise.all(runs);
   expect(pushOnlyChanges).toHaveBeenCalledTimes(2);
   expect(syncService.pushAfterMutation).toHaveBeenCalledTimes(3);
+});
+
+test('open screens hear of it when the server has decided otherwise', async () => {
+  const landed = vi.fn();
+  const end = onSyncLanded(landed);
+  await pushEndedSessionQueue('s');
+  expect(landed).not.toHaveBeenCalled();
+  vi.mocked(pushOnlyChanges).mockImplementation(async () => noteWrittenRows(1));
+  await pushEndedSessionQueue('s');
+  expect(landed).toHaveBeenCalledTimes(1);
+  end();
 });

@@ -10,6 +10,8 @@ import { settleWithin } from '../../../shared/time/waiting';
 import { getDeadSessionMode } from '../../auth/identity/deadSessionMode';
 import { SlotIdentityMismatchError } from '../../auth/identity/identityErrors';
 import { authFailureLogTags } from '../../http/requestErrors';
+import { writtenRowCount } from '../../sync/cycle/pullCounters';
+import { tellOfWritesApart } from '../../sync/onSyncLanded';
 import { listPushableChanges, type PushOnlyOptions, pushOnlyChanges } from '../../sync/push/pushOnlyChanges';
 import { rowSendWaitUntil } from '../../sync/push/rows/sentRows';
 import { syncService } from '../../sync/syncService';
@@ -143,7 +145,10 @@ async function pushScope(
     if (getDeadSessionMode()) return false;
     const changeIds = await readChanges();
     if (changeIds.length === 0) return true;
+    const writtenBefore = writtenRowCount();
     await pushOnlyChanges(changeIds, signal, generation, PUSH_OPTIONS_OF[scope]);
+    // What was refused shows the server's values now, and no sync tells of it.
+    if (writtenRowCount() !== writtenBefore) tellOfWritesApart();
     return (await readChanges()).length === 0;
   } catch (error) {
     logPushFailure(error, generation);
