@@ -104,7 +104,11 @@ export const useAbcObservationStore = create<AbcObservationState>((set, get) => 
 
   async loadTemplate() {
     try {
-      set({ template: await loadAbcTemplate(), templateLoaded: true });
+      const stored = await loadAbcTemplate();
+      const { template } = get();
+      // An equal one stays, so that nobody has to look at it again.
+      const isSame = JSON.stringify(stored) === JSON.stringify(template);
+      set({ template: isSame ? template : stored, templateLoaded: true });
     } catch (error) {
       log.error('Failed to load the ABC template', error);
     }

@@ -7,6 +7,7 @@ import { Text } from 'react-native';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { catchAlerts } from '../../../../tests/support/alerts';
 import { setUpCollectionSession } from '../../../../tests/support/collectionSession';
+import { catchSyncs } from '../../../../tests/support/screens/catchSyncs';
 import { TestWindow } from '../../../../tests/support/screens/TestWindow';
 import { setWindowWidth, stubResizeObserver } from '../../../../tests/support/window/pageLayout';
 import { ToastProvider } from '../../../components/toasts/ToastProvider';
@@ -185,6 +186,16 @@ describe('an observation in a session', () => {
     openEntry();
     await screen.findAllByRole('radio', { name: 'Demand' });
     expect(screen.queryByText(/^(Context|Setting)$/)).toBeNull();
+  });
+
+  it('offers the options that the organisation has now, also when there were none at first', async () => {
+    const landSync = catchSyncs();
+    await clinical.rows("UPDATE kvtemr_codesystem SET kvtemr_url = 'later ' || kvtemr_url");
+    openEntry();
+    await screen.findByTestId('abc-no-template');
+    await clinical.rows('UPDATE kvtemr_codesystem SET kvtemr_url = substr(kvtemr_url, 7)');
+    landSync();
+    await screen.findByRole('radio', { name: 'Demand' });
   });
 
   it('can be finished later, where it was left', async () => {

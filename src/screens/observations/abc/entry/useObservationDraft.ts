@@ -1,11 +1,13 @@
 // The observation being entered: a new one, or a stored one that is opened again. Nothing of it is kept outside the screen
 // until it is saved; a stored one that nobody has touched here follows what is stored.
-import { useEffect, useState } from 'react';
+import { useCallback, useEffect, useState } from 'react';
+import { useEventCallback } from '../../../../components/hooks/useEventCallback';
 import { useFollowStoredData } from '../../../../components/hooks/useFollowStoredData';
+import { useInFront } from '../../../../components/hooks/useInFront';
+import { useOnSyncLanded } from '../../../../components/hooks/useOnSyncLanded';
 import { generateId } from '../../../../ground/ids/ids';
 import { logger } from '../../../../ground/logger/logger';
 import { getAbcObservation } from '../../../../services/behaviors/abcObservations';
-import type { AbcSection } from '../../../../services/behaviors/abcTemplate';
 import type { AbcContent } from '../../../../services/behaviors/saveAbcObservation';
 import { abcDraftSignature } from '../../../../shared/observations/abcObservationEntry';
 import { useAbcObservationStore } from '../../../../stores/observations/useAbcObservationStore';
@@ -48,15 +50,15 @@ export function useObservationDraft(observationId: string | undefined) {
       : newDraft(),
   );
 
-  useEffect(() => {
-    // Logs its own failure.
-    if (!templateLoaded) void useAbcObservationStore.getState().loadTemplate();
-  }, [templateLoaded]);
+  // Each time: the organisation may have changed it, or a first sync not brought it yet. Logs its own failure.
+  const loadTemplate = useCallback(() => void useAbcObservationStore.getState().loadTemplate(), []);
+  useEffect(loadTemplate, [loadTemplate]);
+  useOnSyncLanded(loadTemplate, useInFront());
 
   useEffect(() => {
     if (!observationId || !templateLoaded) return undefined;
     let isWanted = true;
-    void readStored(observationId, template)
+    void readStored(observationId)
       .catch((error) => {
         log.error('Failed to resume the ABC draft', error);
         return null;
@@ -70,18 +72,20 @@ export function useObservationDraft(observationId: string | undefined) {
     return () => {
       isWanted = false;
     };
-  }, [observationId, template, templateLoaded]);
+  }, [observationId, templateLoaded]);
 
-  const follow = async () => {
+  const follow = useEventCallback(async () => {
     if (!observationId) return;
     try {
-      const stored = await readStored(observationId, template);
+      const stored = await readStored(observationId);
       // One that was discarded elsewhere stays on the screen.
       if (stored) setDraft((current) => (isUntouched(current) ? { ...current, ...stored } : current));
     } catch (error) {
       log.warn('An ABC observation could not be read again', error);
     }
-  };
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another template places the choices anew
+  useEffect(() => void follow(), [template, follow]);
   useFollowStoredData(() => void follow(), draft.id === observationId && !isLoading && templateLoaded);
 
   return {
@@ -99,13 +103,10 @@ export function useObservationDraft(observationId: string | undefined) {
 const isUntouched = ({ reopened, content }: ObservationDraft): boolean =>
   reopened !== null && reopened.signature === signatureOf(content);
 
-async function readStored(
-  observationId: string,
-  template: readonly AbcSection[],
-): Promise<Partial<ObservationDraft> | null> {
+async function readStored(observationId: string): Promise<Partial<ObservationDraft> | null> {
   const stored = await getAbcObservation(observationId);
   if (!stored) return null;
-  const content = contentOf(template, stored);
+  const content = contentOf(useAbcObservationStore.getState().template, stored);
   return {
     content,
     reopened: { wasFinished: stored.finished, shown: stored, signature: signatureOf(content) },
