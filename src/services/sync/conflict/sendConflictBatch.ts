@@ -77,10 +77,10 @@ async function sendInHalves(
 function sortByStatus(ids: readonly string[], answer: unknown): ConflictBatchOutcome {
   const results = (answer as { results?: unknown } | null)?.results;
   if (!Array.isArray(results)) return outcomeOf({ retry: [...ids], stops: true });
-  const statuses = new Map(results.map((result) => [result?.id, result?.status]));
+  const statuses = new Map(results.map((result) => [String(result?.id).toLowerCase(), result?.status]));
   const outcome = outcomeOf();
   for (const id of ids) {
-    const status = statuses.get(id);
+    const status = statuses.get(id.toLowerCase());
     if (DELIVERED_STATUSES.includes(status)) outcome.delivered.push(id);
     else if (status === 'invalid') outcome.invalid.push(id);
     else outcome.retry.push(id);

@@ -42,6 +42,14 @@ it('uploads everything in batches of 50', async () => {
   expect([batchSizes(), await stored()]).toEqual([[50, 50, 20], []]);
 });
 
+it('takes an upload as done in whichever letters the server writes its id', async () => {
+  await record(1);
+  const [row] = await window.rows<{ id: string }>('SELECT id FROM sync_conflict_queue');
+  answer(1, { status: 200, body: { results: [{ id: row?.id.toUpperCase(), status: 'recorded' }] } });
+  await drain();
+  expect(await stored()).toEqual([]);
+});
+
 it('halves a batch that is too large, and gives up a row that is so alone', async () => {
   await record(3);
   answer(3, { status: 413 });

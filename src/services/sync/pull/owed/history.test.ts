@@ -64,7 +64,7 @@ describe('the roster', () => {
     const { observeRoster } = await import('./observeRoster');
     answer('a', 'b', 'c');
     expect(await observeRoster(signal)).toMatchObject({ firstRun: true, total: 3, addedIds: [] });
-    answer('d', 'b', 'c');
+    answer('d', 'B', 'c');
     expect(await observeRoster(signal)).toEqual({
       firstRun: false,
       total: 3,

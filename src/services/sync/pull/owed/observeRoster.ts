@@ -71,9 +71,11 @@ async function readStoredRoster(key: string): Promise<string[] | null> {
 }
 
 function compareRosters(before: readonly string[] | null, now: readonly string[]): RosterDifference {
-  const known = new Set(before);
-  const listed = new Set(now);
-  const addedIds = before ? now.filter((id) => !known.has(id)) : [];
+  // Another server of the same organisation may write the ids in other letters.
+  const keyOf = (id: string) => String(id).toLowerCase();
+  const known = new Set(before?.map(keyOf));
+  const listed = new Set(now.map(keyOf));
+  const addedIds = before ? now.filter((id) => !known.has(keyOf(id))) : [];
   return {
     addedIds,
     added: addedIds.length,
