@@ -70,11 +70,12 @@ export async function writeMergedRow(
          WHERE id = ?`,
         [...Object.values(changes), recordId],
       );
-      noteWrittenRows(1);
     }
     await buildOnServer(tx, change, changes, server);
     await keepOwnNarrative(tx, table, current, editOf(change));
     const stored = await readRow(tx, table, recordId);
+    // Mostly the server has nothing new, and screens need not look again.
+    if (stored && changedColumns(current, stored).size > 0) noteWrittenRows(1);
     const written = Object.fromEntries(columns.map((column) => [column, stored?.[column] ?? null]));
     results.push({ outcome: 'written', written, savedMeanwhile });
   });
