@@ -14,7 +14,10 @@ test('a form that is not saved is reloaded over only when the person says so', a
   press();
   expect(alerts.count()).toBe(1);
   await alerts.press('Cancel');
-  press();
+  await vi.waitFor(() => {
+    press();
+    expect(alerts.count()).toBe(1);
+  });
   await alerts.press('Reload');
   await vi.waitFor(() => expect(reload).toHaveBeenCalledOnce());
   saved();

@@ -1,8 +1,7 @@
 // Whoever takes a slow save for a hung window reaches for the reload keys. They would cut the save in half, and lose what
 // was typed last. What stands in an unsaved form no save keeps: there the person is asked.
-import { ask } from '../ground/platform/ask';
-import { hasUnsavedWork } from '../ground/platform/unsavedForms';
 import { settleWithin } from '../shared/time/waiting';
+import { mayLoseForms } from './mayLoseForms';
 
 /** As long as the host waits for a window that closes. */
 const SAVE_WAIT_MS = 2_000;
@@ -13,7 +12,7 @@ export function saveBeforeReload(save: () => Promise<unknown>, reload = () => lo
   const saveAndReload = async () => {
     if (isAsking) return;
     isAsking = true;
-    const isWanted = !hasUnsavedWork() || (await askToReload());
+    const isWanted = await mayLoseForms('Reload');
     isAsking = false;
     if (!isWanted) return;
     await settleWithin(save(), SAVE_WAIT_MS);
@@ -29,17 +28,6 @@ export function saveBeforeReload(save: () => Promise<unknown>, reload = () => lo
     { capture: true },
   );
 }
-
-const askToReload = () =>
-  ask(
-    'Reload without saving?',
-    'Changes that have not been saved will be lost.',
-    [
-      { text: 'Cancel', style: 'cancel', answer: false },
-      { text: 'Reload', style: 'destructive', answer: true },
-    ],
-    { overLock: true },
-  );
 
 function isReloadKey({ key, ctrlKey, metaKey, altKey }: KeyboardEvent): boolean {
   return key === 'F5' || ((ctrlKey || metaKey) && !altKey && key.toLowerCase() === 'r');

@@ -1,0 +1,16 @@
+import { ask } from '../ground/platform/ask';
+import { hasUnsavedWork } from '../ground/platform/unsavedForms';
+
+/** True when nothing unsaved stands in a form, and when the person gives it up. `act` names what would take it along. */
+export async function mayLoseForms(act: 'Reload' | 'Close'): Promise<boolean> {
+  if (!hasUnsavedWork()) return true;
+  return ask(
+    `${act} without saving?`,
+    'Changes that have not been saved will be lost.',
+    [
+      { text: 'Cancel', style: 'cancel', answer: false },
+      { text: act, style: 'destructive', answer: true },
+    ],
+    { overLock: true },
+  );
+}
