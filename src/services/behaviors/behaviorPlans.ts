@@ -14,7 +14,6 @@ import {
   insertRow,
   type QueuedWriter,
   updateFields,
-  updateRow,
 } from '../../queries/queuedWrites';
 import { writeTexts } from '../../queries/writeTexts';
 
@@ -227,9 +226,14 @@ export async function getTypedBehaviorDescription(goalId: string): Promise<strin
   return plan && (plan.topography ?? '');
 }
 
-export async function updateTypedBehavior(goalId: string, patch: TypedBehaviorPatch): Promise<void> {
+/** Rejects with `ChangedMeanwhileError` when a text no longer is the one that was shown. */
+export async function updateTypedBehavior(
+  goalId: string,
+  patch: TypedBehaviorPatch,
+  shown?: TypedBehaviorPatch,
+): Promise<void> {
   if (patch.name == null && patch.description == null) return;
-  await changeAndSend((tx) => updateTypedBehaviorDetails(tx, goalId, patch));
+  await changeAndSend((tx) => updateTypedBehaviorDetails(tx, goalId, patch, shown));
 }
 
 /** A behaviour that is on the care plan keeps its details. */
@@ -237,14 +241,21 @@ export async function updateTypedBehaviorDetails(
   db: QueuedWriter,
   goalId: string,
   { name, description }: TypedBehaviorPatch,
+  shown: TypedBehaviorPatch = {},
 ): Promise<void> {
   const plan = await findTypedPlan(db, goalId);
-  const fields = {
-    ...(name != null && { msemr_title: name }),
-    ...(description != null && { kvt_topography: description }),
-  };
-  if (!plan || Object.keys(fields).length === 0) return;
-  await updateRow(db, PLAN, plan.id, fields, new Date().toISOString());
+  if (!plan) return;
+  const texts = [
+    { column: 'msemr_title', field: 'name', text: name, shown: shown.name ?? undefined },
+    {
+      column: 'kvt_topography',
+      field: 'description',
+      text: description,
+      shown: shown.description ?? undefined,
+    },
+  ];
+  const edited = texts.flatMap(({ text, ...place }) => (text == null ? [] : { ...place, text }));
+  await writeTexts(db, PLAN, plan.id, edited, new Date().toISOString());
 }
 
 async function findTypedPlan(

@@ -115,6 +115,9 @@ describe('a behaviour plan', () => {
     expect(await getTypedBehaviorDescription(goalId)).toBe('');
     await updateTypedBehavior(goalId, { description: 'At people' });
     expect(await getTypedBehaviorDescription(goalId)).toBe('At people');
+    // Somebody else's screen still had none.
+    const late = updateTypedBehavior(goalId, { description: 'On the floor' }, { description: '' });
+    await expect(late).rejects.toMatchObject({ name: 'ChangedMeanwhileError', stored: 'At people' });
 
     await setBehaviorCategory(planId, (await category()).codeableConceptId, generateId);
     expect(await getTypedBehaviorDescription(goalId)).toBeNull();

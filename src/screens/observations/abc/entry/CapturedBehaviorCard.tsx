@@ -25,11 +25,11 @@ const BADGE_SIZE = 36;
 const DESCRIPTION_MAX_LENGTH = 256;
 
 export function CapturedBehaviorCard({ behavior, isEditable }: CapturedBehaviorCardProps) {
-  const { name, savedName, description, edit } = behavior;
+  const { name, saved, description, edit } = behavior;
   const [isRenaming, setIsRenaming] = useState(false);
   const palette = usePalette();
   const finishRenaming = () => {
-    if (name.trim() === '') edit({ name: savedName });
+    if (name.trim() === '') edit({ name: saved.name });
     setIsRenaming(false);
   };
   return (
@@ -117,9 +117,9 @@ interface NameInputProps {
   readonly onSubmit: () => void;
 }
 
-function NameInput({ behavior: { name, savedName, edit }, onSubmit }: NameInputProps) {
+function NameInput({ behavior: { name, saved, edit }, onSubmit }: NameInputProps) {
   const palette = usePalette();
-  const maxLength = maxLengthFor(useCharacterLimit('behavior'), savedName);
+  const maxLength = maxLengthFor(useCharacterLimit('behavior'), saved.name);
   return (
     <TextInput
       autoFocus

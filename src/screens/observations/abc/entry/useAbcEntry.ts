@@ -33,6 +33,8 @@ import { useObservedSession } from './useObservedSession';
 export type AbcEntryParams = AbcCaptureParams['AbcObservationEntry'];
 export type AbcEntry = ReturnType<typeof useAbcEntry>;
 
+/** The texts, as the question between two people's calls them. */
+const BEHAVIOR_TEXT_LABELS = { name: 'Name of the Behavior', description: 'Description of the Behavior' };
 const SAVE_FAILED = 'Failed to save the ABC observation';
 
 const log = logger.child('AbcObservationEntry');
@@ -60,7 +62,10 @@ export function useAbcEntry(params: AbcEntryParams) {
   const store = async (finished: boolean): Promise<boolean> => {
     const { patch } = behavior;
     if (patch && goalId) {
-      await updateTypedBehavior(goalId, patch);
+      const isKept = await saveFormOverShown(BEHAVIOR_TEXT_LABELS, (replaceable) =>
+        updateTypedBehavior(goalId, patch, { ...behavior.saved, ...replaceable }),
+      );
+      if (!isKept) return false;
       behavior.markSaved(patch);
     }
     const event = {

@@ -16,7 +16,8 @@ export interface ObservedBehavior extends BehaviorTexts {
   readonly isLoading: boolean;
   /** It isn't on the care plan. */
   readonly isCaptured: boolean;
-  readonly savedName: string;
+  /** What was read, or saved here. */
+  readonly saved: BehaviorTexts;
   /** The entered name, or the saved one while none is entered. */
   readonly shownName: string;
   /** Null without changes. */
@@ -70,7 +71,7 @@ export function useObservedBehavior(
     ...edited,
     isLoading,
     isCaptured,
-    savedName: saved.name,
+    saved,
     shownName: edited.name.trim() || saved.name,
     patch: patchOf(saved, edited, isCaptured),
     edit: (texts) => setEdited((current) => ({ ...current, ...texts })),
