@@ -4,7 +4,7 @@ import { setUpClinicalDb } from '../../../tests/support/database/clinicalDb';
 import { isAppBusy } from '../../database/base/busyHolds';
 import { connectionGenerations } from '../../database/base/connectionGeneration';
 import { databaseService } from '../../database/databaseService';
-import { runEncounterServicesCommand } from '../../ground/platform/commandGate';
+import { drainCommands, runEncounterServicesCommand } from '../../ground/platform/commandGate';
 import { resetAllStores } from '../../ground/platform/StoreResetRegistry';
 import * as environmentVariables from '../../queries/environmentVariables';
 import * as evvSessions from '../../queries/sessions/evvSessions';
@@ -437,6 +437,16 @@ describe('a cancellation', () => {
     await checkStatusChangeIntents(useSessionsStore);
     expect(shown()?.status).toBe('scheduled');
     expect(store().rejectedStatusChanges).toEqual({ [sessionId()]: 'canceled' });
+  });
+
+  it('is waited for by an account that closes while a sync writes', async () => {
+    let endSync = () => {};
+    const syncing = databaseService.transaction(() => new Promise<void>((resolve) => (endSync = resolve)));
+    store().cancelSession(sessionId(), 'Holiday');
+    expect(await drainCommands(0)).toBe(false);
+    endSync();
+    await Promise.all([syncing, drainCommands()]);
+    expect((await stored())?.statuscode).toBe('Canceled');
   });
 
   it('can be undone', async () => {

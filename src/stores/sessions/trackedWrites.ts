@@ -1,6 +1,8 @@
-// Session writes that no screen waits for. Every later read of sessions does.
+// Session writes that no screen waits for. Every later read of sessions does, and so does a closing account or window: the
+// user has seen them done.
 import { acquireBusyHold } from '../../database/base/busyHolds';
 import { logger } from '../../ground/logger/logger';
+import { trackCommand } from '../../ground/platform/commandGate';
 import {
   changeSessionRow,
   getAssignmentStatusForEncounter,
@@ -14,11 +16,11 @@ const log = logger.child('SessionsStore');
 
 export function runTrackedSessionWrite(name: string, write: () => Promise<void>): void {
   const release = acquireBusyHold();
-  trackSessionWrite(
-    write()
-      .catch((error) => log.warn(`${name} DB write failed:`, error))
-      .finally(release),
-  );
+  const running = write()
+    .catch((error) => log.warn(`${name} DB write failed:`, error))
+    .finally(release);
+  trackSessionWrite(running);
+  trackCommand(running);
 }
 
 /** The server takes no changes of a session while it validates it: the session then asks to be validated anew. */
