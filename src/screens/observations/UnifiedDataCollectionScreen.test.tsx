@@ -223,6 +223,30 @@ describe('after the session', () => {
     expect(store().editTrials).toEqual([]);
   });
 
+  it('corrects a trial of a task analysis also beside one that was broken off', async () => {
+    const id = clinical.id('mia-steps');
+    await open('mia-steps');
+    const numbers = store().currentTrials[0]?.steps.map(({ stepNumber }) => stepNumber) ?? [];
+    const answer = (stepNumber: number) =>
+      store().collectTaskAnalysisStep(id, store().currentTrials[0]?.id ?? '', stepNumber, true);
+    act(() => numbers.forEach(answer));
+    await waitFor(() => expect(store().currentTrials).toHaveLength(2));
+    act(() => answer(1));
+    act(() => store().markTrialIncomplete(store().currentTrials[0]?.id ?? ''));
+    await settle();
+    cleanup();
+
+    await open('mia-steps', AFTER_SESSION);
+    fireEvent.click(button('Edit observations'));
+    fireEvent.click(screen.getAllByRole('button', { name: 'Step 2 No' }).at(-1) as HTMLElement);
+    fireEvent.click(button('Save edits'));
+    await waitFor(() => expect(store().isEditMode).toBe(false));
+    expect((await entries('mia-steps')).map(({ statuscode }) => statuscode).sort()).toEqual([
+      'Completed',
+      'Incomplete',
+    ]);
+  });
+
   it('lets an observation period without any event be added', async () => {
     await open('mia-rate', AFTER_SESSION);
     fireEvent.click(button('Edit observations'));

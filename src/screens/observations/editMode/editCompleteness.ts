@@ -22,7 +22,8 @@ export function hasAllValues(
     case 'period':
       return components.every(hasPositiveDuration);
     case 'steps':
-      return trials.every(({ steps }) => steps.every(isAnswered));
+      // What was left out when a trial was broken off nobody knows any more.
+      return trials.every(({ status, steps }) => status === 'incomplete' || steps.every(isAnswered));
     case 'event':
     case 'choices':
       return true;
