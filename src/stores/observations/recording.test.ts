@@ -367,21 +367,28 @@ describe('a sum that another program stored without entries', () => {
   });
 
   it('of timings counts with the next one in the history, too, while the session runs', async () => {
-    const name = 'mia-total-duration';
+    const name = 'mia-average-duration';
     const id = clinical.id(name);
     await clinical.put('msemr_observation', {
       id: session.summaryId(name),
       kvt_encounterservice_id: session.sessionId(),
       kvt_target_id: id,
-      msemr_code_id: OBSERVATION_CODE_IDS.TotalDuration,
+      msemr_code_id: OBSERVATION_CODE_IDS.AverageDuration,
       msemr_valuetypequantityvalue: 60,
+      msemr_valuerationumeratorvalue: 3,
       statecode: 'Active',
     });
     await store().loadTargetsForSession(session.sessionId());
+    const history = async () =>
+      (await loadTargetHistoryItems(id)).find((item) => item.id === session.summaryId(name))?.scoreDisplay;
     store().addInlineDurationObservation(id, 20_000);
     await settle();
-    const history = await loadTargetHistoryItems(id);
-    expect(history.find((item) => item.id === session.summaryId(name))?.scoreDisplay).toBe('1:20');
+    expect(await history()).toBe('0:50');
+    store().undoInlineObservation(id);
+    store().undoInlineObservation(id);
+    store().addInlineDurationObservation(id, 90_000);
+    await settle();
+    expect(await history()).toBe('1:10');
   });
 
   it('gives way by as many as were taken back in quick succession', async () => {

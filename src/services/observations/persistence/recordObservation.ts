@@ -57,11 +57,8 @@ export async function writeDataPoint(
     codeId,
     status: measure.firstStatus,
     effectiveAt: toIsoUtc(startedAt) ?? component.timestamp,
-    // The time of a sum, or for how long nothing had happened, would pass for that of all entries until the session ends.
-    values: {
-      ...((earlier.isZero || splitCount > 0) && NO_VALUES),
-      ...measure.summaryValues(component, totals),
-    },
+    // A zero also holds for how long nothing happened, which would pass for the time of what has happened after all.
+    values: { ...(earlier.isZero && NO_VALUES), ...measure.summaryValues(component, totals) },
   });
   await insertEntry(tx, 'msemr_observationcomponent', component.id, {
     msemr_observation_id: summaryId,

@@ -3,12 +3,12 @@
 // have entries after all, which come later, they take the places of these (`replaceSplitEntries`).
 
 import { nameBasedGuid } from '../../../ground/ids/nameBasedGuid';
-import type { QueuedWriter } from '../../../queries/queuedWrites';
+import { type QueuedWriter, updateFields } from '../../../queries/queuedWrites';
 import { idsEqual } from '../../../shared/ids/idsEqual';
 import type { StoredSum } from '../../../shared/measures/entries';
 import { measureOf } from '../../../shared/measures/MEASURES';
 import type { MeasuredTarget } from '../TargetListItem';
-import { insertEntry } from './summaryObservation';
+import { insertEntry, NO_VALUES } from './summaryObservation';
 
 interface Sum extends StoredSum {
   readonly recordedAt: string | null;
@@ -40,6 +40,8 @@ export async function splitSum(tx: QueuedWriter, summaryId: string, target: Meas
       statuscode: 'Completed',
     });
   }
+  // Until the end of the session the sum would pass for that of all entries, however many there are by then.
+  if (entries.length > 0) await updateFields(tx, 'msemr_observation', summaryId, NO_VALUES);
   return entries.length;
 }
 
