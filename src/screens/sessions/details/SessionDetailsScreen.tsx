@@ -7,6 +7,7 @@ import { Spinner } from '../../../components/display/Spinner';
 import { useBusyHold } from '../../../components/hooks/useBusyHold';
 import { useFeatureFlagRevision } from '../../../components/hooks/useFeatureFlagRevision';
 import { usePalette } from '../../../components/hooks/usePalette';
+import { useOnNewDay } from '../../../components/hooks/useToday';
 import { Icon } from '../../../components/icons/Icon';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
 import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
@@ -48,6 +49,8 @@ function useShownSession(sessionId: string): void {
       void refreshSessionStatus(sessionId);
     }, [sessionId]),
   );
+  // Its day has come, or has gone by without it.
+  useOnNewDay(() => void useSessionsStore.getState().refreshSessionStatus(sessionId));
   useEffect(() => {
     void useSessionsStore.getState().loadInProgressSession();
     return () => {

@@ -1,0 +1,39 @@
+// @vitest-environment jsdom
+import { act, cleanup, screen } from '@testing-library/react';
+import { addDays } from 'date-fns';
+import { afterEach, expect, it, vi } from 'vitest';
+import { setUpClinicalScreens } from '../../../../tests/support/screens/clinicalScreens';
+import { renderRoute } from '../../../../tests/support/screens/renderRoute';
+import { syncService } from '../../../services/sync/syncService';
+import { useAuthStore } from '../../../stores/auth/useAuthStore';
+import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
+import { SessionDetailsScreen } from './SessionDetailsScreen';
+
+const { clinical } = setUpClinicalScreens();
+afterEach(() => void vi.useRealTimers());
+
+it('follows midnight: a session whose day has come can be started, one that was not held is incomplete', async () => {
+  vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'], now: new Date() });
+  vi.spyOn(syncService, 'getIsOnline').mockReturnValue(false);
+  useAuthStore.setState({ isAuthenticated: true });
+  const open = async (name: string) => {
+    const encounterAssignmentId = clinical.id(name);
+    renderRoute('SessionDetails', { encounterAssignmentId }, SessionDetailsScreen);
+    await screen.findAllByText('Scheduled');
+    await act(() => useSessionsStore.getState().refreshSessionStatus(encounterAssignmentId));
+  };
+  const passMidnight = () => {
+    vi.setSystemTime(addDays(new Date(), 1));
+    act(() => void vi.advanceTimersByTime(30_000));
+  };
+  await open('session-today-1500');
+  passMidnight();
+  await screen.findAllByText('Incomplete');
+  cleanup();
+
+  vi.setSystemTime(addDays(new Date(), -1));
+  await open('session-tomorrow');
+  expect(screen.queryByRole('button', { name: 'Start Session' })).toBeNull();
+  passMidnight();
+  await screen.findByRole('button', { name: 'Start Session' });
+});
