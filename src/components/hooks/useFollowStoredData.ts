@@ -5,8 +5,8 @@ import { useInFront } from './useInFront';
 import { useOnSyncLanded } from './useOnSyncLanded';
 
 /**
- * Reads a screen's data again when they may have changed underneath it: after a sync, and when the screen comes back to
- * the front and anything was written meanwhile, by another tab for instance. The first reading is the caller's.
+ * Reads a screen's data again when they may have changed underneath it: after a sync, with a new day, and when the screen comes
+ * back to the front and anything was written meanwhile, by another tab for instance. The first reading is the caller's.
  */
 export function useFollowStoredData(read: () => void, enabled = true): void {
   const isInFront = useInFront();

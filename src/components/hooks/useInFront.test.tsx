@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { createNavigationContainerRef, NavigationContainer } from '@react-navigation/native';
 import { act, cleanup, render } from '@testing-library/react';
+import { addDays } from 'date-fns';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createPlainStack } from '../../../tests/support/screens/plainStack';
 import { bumpAppDataWriteEpoch } from '../../database/base/appDataWriteEpoch';
@@ -42,6 +43,7 @@ function Form() {
 const Other = () => null;
 
 beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'], now: new Date(2026, 2, 11, 12) });
   readings = 0;
   callsAfterSync = 0;
   render(
@@ -53,7 +55,10 @@ beforeEach(() => {
     </NavigationContainer>,
   );
 });
-afterEach(cleanup);
+afterEach(() => {
+  cleanup();
+  vi.useRealTimers();
+});
 
 const cover = () => act(async () => navigation.navigate('Other'));
 const uncover = () => act(async () => navigation.goBack());
@@ -94,4 +99,19 @@ test('a hidden screen looks at what syncs have brought once, when it is back', a
   expect(callsAfterSync).toBe(2);
   await act(async () => sync.land());
   expect(callsAfterSync).toBe(2);
+});
+
+test('a new day is a reason to read again, for a hidden screen once it is back', async () => {
+  const passMidnight = () =>
+    act(async () => {
+      vi.setSystemTime(addDays(new Date(), 1));
+      vi.advanceTimersByTime(30_000);
+    });
+  await passMidnight();
+  expect([readings, callsAfterSync]).toEqual([1, 1]);
+  await cover();
+  await passMidnight();
+  expect([readings, callsAfterSync]).toEqual([1, 1]);
+  await uncover();
+  expect([readings, callsAfterSync]).toEqual([2, 2]);
 });
