@@ -162,6 +162,13 @@ describe('a passing trouble', () => {
     expect(statusesOf(RECORD_PIN)).toEqual([503, 503, 503, 200]);
   });
 
+  it('that will last is told at once, and not waited out behind a spinner', async () => {
+    const maintenance = { status: 503, headers: { 'Retry-After': '3600' } };
+    server.control.addRule({ match: { path: RECORD_PIN }, do: maintenance });
+    await expect(apiClient.get(PIN)).rejects.toMatchObject({ response: { status: 503 } });
+    expect(statusesOf(RECORD_PIN)).toEqual([503]);
+  }, 10_000);
+
   it('ends after four attempts', async () => {
     server.control.addRule({ match: { path: RECORD_PIN }, do: { status: 429, headers: soon } });
     await expect(apiClient.post(PIN, '"1234"')).rejects.toMatchObject({

@@ -5,8 +5,8 @@ import { getHeaderValue, parseRetryAfterMs } from './retryAfter';
 const MAX_RETRIES = 3;
 const BASE_DELAY_MS = 1_000;
 const MAX_DELAY_MS = 30_000;
-/** Timers fire at once beyond this. */
-const MAX_TIMER_MS = 2 ** 31 - 1;
+/** A server under maintenance asks for hours: whoever waits for the answer is told instead, and tries again later. */
+const LONGEST_WAIT_MS = 60_000;
 
 /** Sending them twice has the effect of sending them once. */
 const REPEATABLE_METHODS: readonly unknown[] = ['get', 'head', 'options', 'put', 'delete'];
@@ -24,7 +24,8 @@ export function retryDelayMs(
   const retryAfter = getHeaderValue(error.response?.headers, 'Retry-After');
   const jitter = 0.75 + Math.random() * 0.5;
   const backOff = Math.min(BASE_DELAY_MS * 2 ** retriesMade * jitter, MAX_DELAY_MS);
-  return parseRetryAfterMs(retryAfter, { parser: 'number', fallbackMs: backOff });
+  const delayMs = parseRetryAfterMs(retryAfter, { parser: 'number', fallbackMs: backOff });
+  return delayMs <= LONGEST_WAIT_MS ? delayMs : null;
 }
 
 /** Ends early when the signal aborts: the request that follows then fails as cancelled. */
@@ -35,7 +36,7 @@ export function waitUnlessAborted(ms: number, signal: InternalAxiosRequestConfig
       signal?.removeEventListener?.('abort', end);
       resolve();
     };
-    const timer = setTimeout(end, Math.min(ms, MAX_TIMER_MS));
+    const timer = setTimeout(end, ms);
     signal?.addEventListener?.('abort', end);
     if (signal?.aborted) end();
   });
