@@ -237,7 +237,7 @@ function listDefinitions(goalConceptId?: string | null, authorId?: string | null
        (SELECT COALESCE(NULLIF(measure.msemr_code, ''), detail.kvtemr_detailtext) FROM ${DEFINITION_DETAIL} detail
         JOIN msemr_codeableconcept measure ON measure.id = detail.msemr_goalmeasure_id
         WHERE detail.kvtemr_goalid_id = definition.id AND ${formOfMeasureConceptSql('measure')}
-        ORDER BY detail.id LIMIT 1) AS formOfMeasure
+        ORDER BY detail.kvt_sequence, detail.id LIMIT 1) AS formOfMeasure
      FROM ${DEFINITION} definition
      WHERE ${isLiveDefinitionSql('definition')}
        ${goalConceptId ? 'AND definition.kvt_careplandefinitionconcept_id = ?' : ''}

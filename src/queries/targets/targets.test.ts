@@ -280,6 +280,22 @@ describe('library targets', () => {
     expect(await loadLibraryTargetConfig(definition)).toMatchObject({ ratePeriod: 1 });
   });
 
+  it('are listed with the form of measure that they open with when two devices chose one each', async () => {
+    const definition = clinical.id('definition-furniture');
+    await clinical.rows('DELETE FROM msemr_plandefinitiongoaltarget WHERE kvtemr_goalid_id = ?', definition);
+    for (const [id, form, sequence] of [
+      ['a', 'TaskAnalysis', 2],
+      ['b', 'DTT', 1],
+    ] as const) {
+      const owner = { kvtemr_goalid_id: definition, msemr_goalmeasure_id: clinical.id(form) };
+      await clinical.put('msemr_plandefinitiongoaltarget', { id, ...owner, kvt_sequence: sequence });
+    }
+    const listed = await listLibraryTargetDefinitions(clinical.id('goal-naming'), SYSTEM_CONTACT_ID);
+    expect(listed.find(({ id }) => id === definition)?.formOfMeasure).toBe(
+      (await loadLibraryTargetConfig(definition))?.formOfMeasure,
+    );
+  });
+
   it('are listed by author, without those that their author deleted', async () => {
     const goal = clinical.id('goal-naming');
     const own = await insertLibraryTargetDefinition(goal, 'Names toys', clinical.id('clinician'), generateId);
