@@ -2,6 +2,7 @@
 // into the learner's care plan. An edit mode renames and deletes own behaviours.
 import { type RouteProp, useNavigation, useRoute } from '@react-navigation/native';
 import { StyleSheet, View } from 'react-native';
+import { SavingOverlay } from '../../../components/display/SavingOverlay';
 import { Spinner } from '../../../components/display/Spinner';
 import { ScreenHeader } from '../../../components/headers/ScreenHeader';
 import { usePalette } from '../../../components/hooks/usePalette';
@@ -46,6 +47,7 @@ export function BehaviorsScreen() {
       ) : (
         <BehaviorPicker behaviors={behaviors} choice={choice} categoryName={categoryName} />
       )}
+      <SavingOverlay visible={edits.isSaving} theme={palette} />
     </View>
   );
 }

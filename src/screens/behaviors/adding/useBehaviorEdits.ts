@@ -1,6 +1,6 @@
 // The edit mode of the clinician's own behaviours. Names and deletions wait here until they are saved; what could not be
 // written stays, and the user is told.
-import { useRef, useState } from 'react';
+import { useState } from 'react';
 import { Alert } from 'react-native';
 import { useDesktopEditLock } from '../../../components/hooks/useDesktopEditLock';
 import { useLeaveGuard } from '../../../components/hooks/useLeaveGuard';
@@ -40,7 +40,7 @@ interface BehaviorEditOptions {
 export function useBehaviorEdits({ behaviors, reload, onEnd }: BehaviorEditOptions) {
   const [isEditing, setIsEditing] = useState(false);
   const [edits, setEdits] = useState(NO_EDITS);
-  const isSaving = useRef(false);
+  const [isSaving, setIsSaving] = useState(false);
   const hasEdits = edits.names.size + edits.deletions.size > 0;
   useDesktopEditLock(isEditing);
   useLeaveGuard(isEditing && hasEdits, askToDiscardEdits);
@@ -51,8 +51,8 @@ export function useBehaviorEdits({ behaviors, reload, onEnd }: BehaviorEditOptio
     onEnd();
   };
   const save = async () => {
-    if (isSaving.current) return;
-    isSaving.current = true;
+    if (isSaving) return;
+    setIsSaving(true);
     const names = editsOfPresent(
       edits.names,
       behaviors.map(({ id }) => id),
@@ -62,10 +62,11 @@ export function useBehaviorEdits({ behaviors, reload, onEnd }: BehaviorEditOptio
     if (unwritten.names.size + unwritten.deletions.size > 0) setEdits(unwritten);
     else end();
     await reload();
-    isSaving.current = false;
+    setIsSaving(false);
   };
   return {
     isEditing,
+    isSaving,
     /** Without those to be deleted. */
     behaviors: behaviors.filter(({ id }) => !edits.deletions.has(id)),
     nameOf: ({ id, name }: LibraryBehavior) => edits.names.get(id)?.name ?? name,

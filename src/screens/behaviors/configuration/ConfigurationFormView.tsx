@@ -1,5 +1,6 @@
 import { StyleSheet, Text, View } from 'react-native';
 import { Touchable } from '../../../components/buttons/Touchable';
+import { SavingOverlay } from '../../../components/display/SavingOverlay';
 import { CaretFollowingScrollView } from '../../../components/fields/CaretFollowingScrollView';
 import { CaretTrackedTextInput } from '../../../components/fields/CaretTrackedTextInput';
 import { RING_ROOM } from '../../../components/fields/fieldRowStyles';
@@ -51,6 +52,7 @@ export function ConfigurationFormView(props: ConfigurationFormViewProps) {
           </GroupedList>
         ) : null}
       </CaretFollowingScrollView>
+      <SavingOverlay visible={form.isSaving} theme={palette} />
     </>
   );
 }

@@ -78,6 +78,26 @@ it('saves trimmed texts and the category, and keeps them when a write fails', as
   });
 });
 
+it('takes no more edits while a sync holds up their save: it closed over them', async () => {
+  open(clinical.id('mia-throwing'));
+  await press('Edit behavior');
+  await type('Topography', 'Throws toys.');
+  const form = screen.getByLabelText('Topography');
+  const isTaking = () => {
+    let element: HTMLElement | null = form;
+    while (element && !element.inert) element = element.parentElement;
+    return element === null;
+  };
+  let endSync = () => {};
+  const syncing = databaseService.transaction(() => new Promise<void>((resolve) => (endSync = resolve)));
+  expect(isTaking()).toBe(true);
+  await press('Save behavior');
+  expect(isTaking()).toBe(false);
+  endSync();
+  await syncing;
+  await screen.findByText('Throws toys.');
+});
+
 it('asks before it replaces a text that a colleague has changed, and stores nothing until then', async () => {
   const id = clinical.id('mia-throwing');
   open(id);

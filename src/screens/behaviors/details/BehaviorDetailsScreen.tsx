@@ -2,6 +2,7 @@
 // texts here and adds objectives.
 import { type RouteProp, useNavigation, useRoute } from '@react-navigation/native';
 import { StyleSheet, Text, View } from 'react-native';
+import { SavingOverlay } from '../../../components/display/SavingOverlay';
 import { Spinner } from '../../../components/display/Spinner';
 import { HeaderActionButton } from '../../../components/headers/HeaderActionButton';
 import { usePalette } from '../../../components/hooks/usePalette';
@@ -39,6 +40,7 @@ export function BehaviorDetailsScreen() {
           )}
         </>
       )}
+      <SavingOverlay visible={editing.isSaving} theme={palette} />
     </View>
   );
 }

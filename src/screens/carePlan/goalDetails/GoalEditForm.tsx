@@ -26,6 +26,7 @@ export function GoalEditForm({ editing, savedName }: GoalEditFormProps) {
         <Text style={[typography.body, { color: palette.textSecondary }]}>Goal</Text>
         <TextInput
           autoFocus
+          editable={!editing.isSaving}
           value={editing.name}
           onChangeText={editing.setName}
           onSubmitEditing={() => {

@@ -3,6 +3,7 @@
 import { type RouteProp, useNavigation, useRoute } from '@react-navigation/native';
 import { useRef } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
+import { SavingOverlay } from '../../../components/display/SavingOverlay';
 import { SelectableText } from '../../../components/display/SelectableText';
 import { Spinner } from '../../../components/display/Spinner';
 import { ScreenHeader, type ScreenHeaderProps } from '../../../components/headers/ScreenHeader';
@@ -83,6 +84,7 @@ export function GoalsScreen() {
           )}
         </ScrollView>
       )}
+      <SavingOverlay visible={edits.isSaving} theme={palette} />
     </View>
   );
 }

@@ -9,6 +9,7 @@ import { setUpClinicalDb } from '../../../../tests/support/database/clinicalDb';
 import { createPlainStack } from '../../../../tests/support/screens/plainStack';
 import { TestWindow } from '../../../../tests/support/screens/TestWindow';
 import { databaseService } from '../../../database/databaseService';
+import { runEncounterServicesCommand } from '../../../ground/platform/commandGate';
 import { fetchDriveTimeRoute } from '../../../queries/sessions/driveTime';
 import * as sessionDataState from '../../../queries/sessions/sessionDataState';
 import * as sessions from '../../../queries/sessions/sessions';
@@ -115,6 +116,21 @@ describe('a new session', () => {
       activity: clinical.id('mia-activity-direct'),
       place: clinical.id('clinic'),
     });
+  });
+
+  it('takes no changes while it waits for the submit of another one: they were not saved with it', async () => {
+    let endSubmit = () => {};
+    void runEncounterServicesCommand(() => new Promise<void>((resolve) => (endSubmit = resolve)));
+    open({ date: today, startTime: at('21:00'), endTime: at('21:45'), ...mia() });
+    await press(/^Select service Direct Treatment/);
+    await press(/^North Clinic/);
+    await waitFor(() => expect(canSave()).toBe(true));
+    const isTaking = () => !screen.getByTestId('scheduling-scroll').inert;
+    expect(isTaking()).toBe(true);
+    fireEvent.click(screen.getByTestId('ok-button'));
+    expect(isTaking()).toBe(false);
+    endSubmit();
+    await screen.findByText(/^list .*scrollToId/);
   });
 
   it('offers what a sync brings while there is nothing to choose from', async () => {

@@ -5,6 +5,7 @@ import { format } from 'date-fns';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { Button } from '../../../components/buttons/Button';
 import { Touchable } from '../../../components/buttons/Touchable';
+import { SavingOverlay } from '../../../components/display/SavingOverlay';
 import { SeriesSaveProgress } from '../../../components/display/SeriesSaveProgress';
 import { DesktopPageToolbar } from '../../../components/headers/DesktopPageToolbar';
 import { useDesktopEditLock } from '../../../components/hooks/useDesktopEditLock';
@@ -46,16 +47,19 @@ export function SessionSchedulingScreen() {
   return (
     <View style={[styles.screen, { backgroundColor: palette.background }]}>
       <Header form={form} saving={saving} />
-      <ScrollView
-        testID="scheduling-scroll"
-        keyboardShouldPersistTaps="handled"
-        scrollEnabled={!isCalendarOpen}
-        style={styles.page}
-      >
-        <View style={[styles.column, readableColumn]}>
-          <FormSections form={form} />
-        </View>
-      </ScrollView>
+      <View style={styles.screen}>
+        <ScrollView
+          testID="scheduling-scroll"
+          keyboardShouldPersistTaps="handled"
+          scrollEnabled={!isCalendarOpen}
+          style={styles.page}
+        >
+          <View style={[styles.column, readableColumn]}>
+            <FormSections form={form} />
+          </View>
+        </ScrollView>
+        <SavingOverlay visible={saving.isSaving} theme={palette} />
+      </View>
       <FormPickers form={form} openedOn={params.date} />
       <SeriesSaveProgress progress={saving.shownProgress} />
     </View>
