@@ -223,6 +223,30 @@ describe('after the session', () => {
     expect(store().editTrials).toEqual([]);
   });
 
+  it('corrects a prompted trial also beside those from before prompting began', async () => {
+    const id = clinical.id('mia-trials');
+    await open('mia-trials');
+    fireEvent.click(button('Record correct trial'));
+    fireEvent.click(button('Record incorrect trial'));
+    await settle();
+    await clinical.put('kvtemr_goaltarget', {
+      id: 'fading',
+      kvtemr_goalid_id: id,
+      kvtemr_measure_id: GOALTARGET_MEASURE_PROMPT_FADING,
+      kvtemr_detailcode_id: PROMPT_FADING_ACROSS_SESSIONS_ID,
+    });
+    await store().loadTargetsForSession(sessionId());
+    cleanup();
+
+    await open('mia-trials', AFTER_SESSION);
+    fireEvent.click(button('Edit observations'));
+    expect(screen.getByText('Yes')).toBeTruthy();
+    act(() => store().removeEditComponent(store().editComponents[1]?.id ?? ''));
+    fireEvent.click(button('Save edits'));
+    await waitFor(() => expect(store().isEditMode).toBe(false));
+    expect(await entries('mia-trials')).toHaveLength(1);
+  });
+
   it('corrects a trial of a task analysis also beside one that was broken off', async () => {
     const id = clinical.id('mia-steps');
     await open('mia-steps');

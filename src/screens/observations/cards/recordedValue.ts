@@ -10,7 +10,7 @@ import { formatDurationMs } from '../../../shared/time/durations';
 export function recordedValue(target: TargetListItem, item: ObservationComponent): string {
   switch (measureOf(target).entry) {
     case 'trial':
-      return item.isCorrect ? 'Yes' : 'No';
+      return answerText(item);
     case 'promptedTrial':
       return promptLevelText(target, item);
     case 'episode':
@@ -37,11 +37,14 @@ export function recordedTime({ addedAfterSession, timestamp }: ObservationCompon
   return Number.isNaN(Date.parse(timestamp)) ? '--' : formatTime(timestamp);
 }
 
+export const answerText = ({ isCorrect }: ObservationComponent): string => (isCorrect ? 'Yes' : 'No');
+
 /** The name that the level has now; one that the target no longer has is marked. */
 function promptLevelText(target: TargetListItem, item: ObservationComponent): string {
   const { promptLevels = [], definedPromptLevels = [] } = target;
-  const { promptLevelId, promptLevelName } = item;
-  if (!promptLevelId) return promptLevelName || '—';
+  const { promptLevelId, promptLevelName, isCorrect } = item;
+  // One from before prompting began has an answer alone.
+  if (!promptLevelId) return promptLevelName || (isCorrect === undefined ? '—' : answerText(item));
   const level = [...promptLevels, ...definedPromptLevels].find(({ id }) => id === promptLevelId);
   if (level) return level.name;
   return promptLevelName ? `${promptLevelName} (deleted)` : '- ? -';

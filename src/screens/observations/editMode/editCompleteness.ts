@@ -17,7 +17,10 @@ export function hasAllValues(
     case 'trial':
       return components.every(({ isCorrect }) => isCorrect !== undefined);
     case 'promptedTrial':
-      return components.every(({ promptLevelName }) => Boolean(promptLevelName));
+      // One from before prompting began has an answer alone.
+      return components.every(
+        ({ promptLevelName, isCorrect }) => Boolean(promptLevelName) || isCorrect !== undefined,
+      );
     case 'episode':
     case 'period':
       return components.every(hasPositiveDuration);

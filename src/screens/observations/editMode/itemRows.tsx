@@ -11,7 +11,7 @@ import type { TargetListItem } from '../../../services/observations/TargetListIt
 import { type OptionalRatePeriod, rateUnitLabel } from '../../../shared/targets/rates';
 import { formatDurationMs } from '../../../shared/time/durations';
 import { useDataCollectionStore } from '../../../stores/observations/useDataCollectionStore';
-import { recordedTime } from '../cards/recordedValue';
+import { answerText, recordedTime } from '../cards/recordedValue';
 import { EditedItemRow, type ItemRowProps, PickedItemRow } from './EditedItemRow';
 import { promptLevelsOfSession } from './promptLevelsOfSession';
 
@@ -46,7 +46,7 @@ export function PromptRow({ target, item, label, number }: TargetItemRowProps) {
     <PickedItemRow
       item={item}
       label={label}
-      value={item.promptLevelName || EMPTY_VALUE}
+      value={item.promptLevelName || (item.isCorrect === undefined ? EMPTY_VALUE : answerText(item))}
       toggleLabel={`Change prompt level for trial ${number}`}
     >
       <PromptLevelSelect
