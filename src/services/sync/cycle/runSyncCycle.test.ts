@@ -90,7 +90,13 @@ it('does not insist when the server refuses the pull', async () => {
   expect(phases).toEqual(['pushing', 'pulling', 'error']);
 });
 
-it('shows an error when it fails before its first attempt', async () => {
+it('shows an error when it fails before its first attempt, and reports none of an earlier person’s records', async () => {
+  const failures = await import('../push/refusals/pushFailures');
+  failures.recordPushFailure({
+    tableName: 'msemr_observation',
+    error: 'refused',
+    item: 'of the account before',
+  });
   const { preferencesStorage } = window;
   const store = preferencesStorage.setStringAsync.bind(preferencesStorage);
   vi.spyOn(preferencesStorage, 'setStringAsync').mockImplementation((key, value) =>
@@ -98,6 +104,8 @@ it('shows an error when it fails before its first attempt', async () => {
   );
   await expect(runSyncCycle()).rejects.toThrow('disk is full');
   expect(phases).toEqual(['error']);
+  // Support gets them with the copy of the database.
+  expect(failures.getLastPushFailures()).toEqual([]);
 });
 
 it('brings the history of all learners who are new to the user at once, until it is complete', async () => {

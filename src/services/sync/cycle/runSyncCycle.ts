@@ -9,6 +9,7 @@ import { SlotIdentityMismatchError } from '../../auth/identity/identityErrors';
 import { readSlotIdentity } from '../../auth/identity/slotIdentity';
 import { forgetOutdatedColumnMaps } from '../pull/writes/columnMaps';
 import { rememberVerifiedAccount } from '../push/checkPushIdentity';
+import { resetPushFailures } from '../push/refusals/pushFailures';
 import { beginSyncActivity } from '../push/syncActivity';
 import {
   clearActiveSyncController,
@@ -40,6 +41,8 @@ export async function runSyncCycle(): Promise<void> {
   };
   setActiveSyncController(controller);
   clearPullRefusal();
+  // They may be another account's.
+  resetPushFailures();
   try {
     await verifySlot(context);
     logBanner();
