@@ -289,6 +289,20 @@ describe('a behaviour named while recording', () => {
     expect(await fetchAbcReviewItems(clinical.id('mia'))).toMatchObject([{ observationCount: 2 }]);
   });
 
+  it('comes back also with an observation of an earlier time that nobody knew when it was dismissed', async () => {
+    const { goalId } = await capture();
+    await changeTargetPhase(goalId, 'Cancelled');
+    await saveAbcObservation(
+      await event({ observationId: 'late', goalId, effectiveAtIso: '2020-01-01T10:00:00Z' }),
+    );
+    await clinical.rows(
+      "UPDATE msemr_observation SET msemr_effectivetypedatetime = '2020-01-01T10:00:00Z', CreatedAt = '2020-01-01 11:00:00'",
+    );
+    expect(await isAbcReviewPending(goalId)).toBe(false);
+    await clinical.rows("UPDATE msemr_observation SET CreatedAt = '2099-01-01 10:00:00' WHERE id = 'late'");
+    expect(await isAbcReviewPending(goalId)).toBe(true);
+  });
+
   it('is not queued for those who do not treat its episode', async () => {
     await capture();
     await clinical.rows("UPDATE msemr_careplan SET msemr_EpisodeOfCare_id = 'other' WHERE id = 'spits'");
