@@ -65,6 +65,17 @@ describe.each(PUSH_PATHS)('a data point on two devices, through the %s', (path) 
     },
   );
 
+  it('keeps an exclusion whose request never arrived when a pull brings another change', async () => {
+    const table = 'msemr_observation';
+    const id = await dataPointId();
+    await window.databaseService.updateRecord(table, id, EXCLUSION);
+    server.control.addRule({ match: { table, op: 'upsert' }, times: 1, do: { drop: 'before' } });
+    await window.push();
+    window.changeElsewhere(table, id, { msemr_comment: 'Tired' });
+    await window.pull();
+    expect(await window.local(table, id)).toMatchObject({ ...EXCLUSION, msemr_comment: 'Tired' });
+  });
+
   it('keeps an exclusion of another and one that is saved while another change meets it', async () => {
     const { databaseService } = window;
     const table = 'msemr_observation';

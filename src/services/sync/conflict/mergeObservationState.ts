@@ -37,11 +37,14 @@ export function mergeObservationState(
   const unseen = !base && isFirstNarrative(table, local) ? null : undefined;
   const holdsText = (row: Row) => keyOf(row, VALUE_TEXT_COLUMN) !== undefined;
   // A note that the server has from here is no change of somebody else, whatever was added to it there.
-  const isOwn = (row: Row) =>
-    holdsText(row) && observationNoteText(textOf(row)) === observationNoteText(theirs);
-  const origin = sent.findLast(isOwn) ?? (base && holdsText(base) ? base : null);
+  const own = sent.findLast(
+    (row) => holdsText(row) && observationNoteText(textOf(row)) === observationNoteText(theirs),
+  );
+  const origin = own ?? (base && holdsText(base) ? base : null);
   const before = origin ? textOf(origin) : unseen;
-  const text = ours === before ? theirs : theirs === before ? ours : mergeNoteTexts(theirs, ours, before);
+  // An exclusion that was sent with it may not have arrived.
+  const isUnchanged = ours === before && !own;
+  const text = isUnchanged ? theirs : theirs === before ? ours : mergeNoteTexts(theirs, ours, before);
 
   const newest = parseExclusionEvents(text).events.at(-1);
   const statuses = [server, local].map((row) => fieldValue(row, STATUS_COLUMN) as SqlRow[string]);
