@@ -249,10 +249,11 @@ describe('the place where a verified visit starts', () => {
       await store().endSession(sessionId());
       const submitted = store().submitSession(sessionId(), true);
       const refused = expect(submitted).rejects.toThrow(/^Cannot submit session: The visit’s times/);
+      expect(shown()?.endDate).toBe(addMinutes(noon, 75).toISOString());
+      await change({ kvt_periodend: fromNoon(80) });
       await foundAndWritten();
       await refused;
       expect(submit).not.toHaveBeenCalled();
-      expect(shown()?.endDate).toBe(addMinutes(noon, 75).toISOString());
       await store().submitSession(sessionId(), true);
       expect(submit).toHaveBeenCalledOnce();
     });

@@ -22,7 +22,6 @@ import {
   settleRates,
   settleSummaries,
 } from './scoreCollectedTargets';
-import { scoreSessionRates } from './scoreSessionRates';
 
 export interface EndObservationsRequest extends EarlyEndChoice, EndSessionCallbacks {
   readonly encounterServiceId: string;
@@ -53,11 +52,6 @@ export const EndObservationsService = {
     const end = (isDirectTreatmentSession: boolean) =>
       EndSessionService.endSession({
         ...request,
-        // A verified visit that ran late gets its final length only now.
-        onEndTimeUpdated(iso) {
-          void scoreSessionRates(id);
-          request.onEndTimeUpdated?.(iso);
-        },
         encounterAssignmentId: id,
         endedAt,
         isDirectTreatmentSession,

@@ -153,8 +153,12 @@ async function end(
   const isSameDay = isSameLocalDay(endedAt, period);
   const isEvv = (!isSameDay || isGeoLocationOn()) && (await isEvvSession(id)) !== false;
   const isTimingOn = await getSessionTimingFeatureFlag();
-  const start = isEvv && isGeoLocationOn() && !isTimingOn ? visitStart(session) : period.start;
-  const newEnd = isSameDay ? newPeriodEnd(session, request, start, endedAt, isTimingOn) : null;
+  const isVisit = isEvv && isGeoLocationOn() && !isTimingOn;
+  const start = isVisit ? visitStart(session) : period.start;
+  // A verified visit lasts as long as it really lasted, also when its place isn't found any more.
+  const isReal = isTimingOn || (isVisit && start !== null);
+  const choice = isTimingOn ? {} : request;
+  const newEnd = isSameDay ? newPeriodEnd(session, choice, start, endedAt, isReal) : null;
   const realEnd = actualEnd(session, endedAt);
 
   const fields: SessionFields = {
@@ -184,7 +188,6 @@ async function end(
     startedAt: readDate(session.actualPeriodStart),
     isEvv,
     isSameDay,
-    timingUpdated,
     isGeoLocationOn: isGeoLocationOn(),
     isPermissionRefused,
     beforeWrite,
@@ -205,13 +208,13 @@ function newPeriodEnd(
   { keepScheduledEnd, earlyEndAtIso }: EarlyEndChoice,
   start: Date | null,
   endedAt: Date,
-  isTimingOn: boolean,
+  isReal: boolean,
 ): Date | null {
-  const chosen = isTimingOn ? null : readDate(earlyEndAtIso);
+  const chosen = readDate(earlyEndAtIso);
   const end = chosen ? floorToMinute(chosen) : endedAt;
   // The device's clock was set back since the start.
   if (start && end < start) return null;
-  return isTimingOn || (!keepScheduledEnd && isEarlyEnd(end, periodOf(session))) ? end : null;
+  return isReal || (!keepScheduledEnd && isEarlyEnd(end, periodOf(session))) ? end : null;
 }
 
 /** A verdict that the server gave before the session ended says nothing of the ended session. */

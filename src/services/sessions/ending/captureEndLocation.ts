@@ -4,20 +4,13 @@
 import { analyticsService } from '../../../ground/analytics/analyticsService';
 import { logger } from '../../../ground/logger/logger';
 import {
-  type EncounterAssignment,
   getAssignmentById,
   type SessionFields,
   updateEncounterAssignment,
 } from '../../../queries/sessions/sessions';
 import { isValidatingStatus } from '../../../shared/text/optionLabels';
 import { toSqlUtcDateTime } from '../../../shared/time/dates';
-import {
-  actualEnd,
-  changePeriodInOrder,
-  isSameRun,
-  movedEndFields,
-  visitStart,
-} from '../editing/sessionPeriod';
+import { actualEnd, changePeriodInOrder, isSameRun } from '../editing/sessionPeriod';
 import {
   deviceLocationService,
   isLocationPermissionError,
@@ -27,7 +20,6 @@ import { runLocationCapture } from '../location/locationCaptures';
 import { pushEndedSessionQueue } from '../submit/pushSessionQueue';
 
 export interface EndSessionCallbacks {
-  onEndTimeUpdated?(iso: string): void;
   onActualEndTimeUpdated?(iso: string): void;
   onEndGpsCaptureFailed?(): void;
   onValidationStatusReset?(status: string): void;
@@ -40,8 +32,6 @@ export interface EndedSession {
   readonly startedAt: Date | null;
   readonly isEvv: boolean;
   readonly isSameDay: boolean;
-  /** The end of the period was moved already. */
-  readonly timingUpdated: boolean;
   readonly isGeoLocationOn: boolean;
   readonly isPermissionRefused: boolean;
   /** Throws once the connection that the session was ended on is closing or gone. */
@@ -53,7 +43,6 @@ interface Outcome {
   readonly outcome: 'acquired' | 'failed' | 'skipped';
   readonly reason?: string;
   readonly gpsDurationMs?: number;
-  readonly timingApplied?: boolean;
 }
 
 const log = logger.child('EndSessionService');
@@ -94,28 +83,23 @@ async function writeEnd(
   const session = await getAssignmentById(sessionId);
   if (!session) return { outcome: 'skipped', reason: 'assignment_missing' };
   if (!isSameRun(session, ended.startedAt)) return { outcome: 'skipped', reason: 'session_closed' };
-  const timing = lateTimingFields(session, ended);
   const realEnd = actualEnd(session, endedAt);
   const fields: SessionFields = {
     kvt_actualperiodend: realEnd && toSqlUtcDateTime(realEnd),
     ...coordinates,
-    ...timing,
   };
   if (isValidatingStatus(session.validationStatus)) fields.kvt_validationstatus = 'Pending';
   await updateEncounterAssignment(sessionId, fields, ended.beforeWrite);
   void pushEndedSessionQueue(sessionId);
 
-  const iso = endedAt.toISOString();
   if (fields.kvt_validationstatus) tell(() => callbacks.onValidationStatusReset?.('Pending'));
-  if (timing) tell(() => callbacks.onEndTimeUpdated?.(iso));
-  tell(() => callbacks.onActualEndTimeUpdated?.(iso));
+  tell(() => callbacks.onActualEndTimeUpdated?.(endedAt.toISOString()));
   log.info(
     `End session processed for assignment ${sessionId} (GPS ${coordinates ? 'captured' : 'unavailable'})`,
   );
-  const details = { gpsDurationMs, timingApplied: timing !== null };
   return coordinates
-    ? { outcome: 'acquired', ...details }
-    : { outcome: 'failed', reason: 'gps_unavailable', ...details };
+    ? { outcome: 'acquired', gpsDurationMs }
+    : { outcome: 'failed', reason: 'gps_unavailable', gpsDurationMs };
 }
 
 async function locate({ isPermissionRefused, callbacks }: EndedSession): Promise<SessionFields | null> {
@@ -132,13 +116,6 @@ async function locate({ isPermissionRefused, callbacks }: EndedSession): Promise
     tell(() => callbacks.onEndGpsCaptureFailed?.());
     return null;
   }
-}
-
-/** A verified visit lasts as long as it really lasted, also outside its scheduled period. Null when the period stays. */
-function lateTimingFields(session: EncounterAssignment, ended: EndedSession): SessionFields | null {
-  const start = visitStart(session);
-  const isKept = ended.timingUpdated || !start || ended.endedAt < start;
-  return isKept ? null : movedEndFields(session, start, ended.endedAt);
 }
 
 function tell(callback: () => void): void {

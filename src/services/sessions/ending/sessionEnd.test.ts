@@ -98,19 +98,25 @@ describe('the end of a session', () => {
     });
   });
 
-  it('adds the place of a verified visit afterwards, with its real end', async () => {
+  it('gives a verified visit that ran late its real end at once, and its place afterwards', async () => {
     vi.spyOn(evvSessions, 'isEvvSession').mockResolvedValue(true);
+    vi.spyOn(deviceLocationService, 'requestPermission').mockResolvedValue(true);
     const position = { latitude: 0, longitude: -74, accuracy: 5, source: 'web', timestamp: 0, mocked: false };
-    vi.spyOn(deviceLocationService, 'getCurrentPosition').mockResolvedValue(position);
+    let find = () => {};
+    const found = new Promise<typeof position>((resolve) => (find = () => resolve(position)));
+    vi.spyOn(deviceLocationService, 'getCurrentPosition').mockReturnValue(found);
     await putSession({ statuscode: 'InProgress', kvt_periodend: minutesFromNoon(30) });
-    const moved = await new Promise((resolve) => void end({ onEndTimeUpdated: resolve }));
-    expect(moved).toBe(addMinutes(noon, 37).toISOString());
+    const isPlaced = new Promise((resolve) => void end({ onActualEndTimeUpdated: resolve }));
+    // The app may be closed before the place is found.
+    await vi.waitFor(() => expect(deviceLocationService.getCurrentPosition).toHaveBeenCalled());
     expect(await session()).toMatchObject({
       periodEnd: minutesFromNoon(37),
       duration: 37,
-      endLatitude: null,
-      endLongitude: -74,
+      endLongitude: null,
     });
+    find();
+    await isPlaced;
+    expect(await session()).toMatchObject({ duration: 37, endLatitude: null, endLongitude: -74 });
   });
 
   it.each([
