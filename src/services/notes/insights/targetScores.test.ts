@@ -77,15 +77,17 @@ test('scores a target by its form of measure', () => {
   expect([
     score({ formOfMeasure: 'dtt' }, { ratioSumNum: 8, ratioSumDen: 10 }),
     score({ formOfMeasure: 'count' }, { countSum: 4 }),
+    // Some counted on an older device, some on this one.
+    score({ formOfMeasure: 'count' }, { countSum: 4 }, 1),
     score({ formOfMeasure: 'duration', formOfMeasureDetail: 'duration_average' }, {}, 61),
     score({ formOfMeasure: 'duration', formOfMeasureDetail: 'duration_total' }, {}, 61),
     score(
       { formOfMeasure: 'duration', formOfMeasureDetail: 'duration_average' },
-      { durationSum: 80, total: 2 },
+      { parentOnlyDurationSum: 80, parentOnlyDurations: 2 },
     ),
     score({ formOfMeasure: 'rate' }, { denominatorSum: 3 }),
     score({ formOfMeasure: 'rate' }, { denominatorSum: 3, numeratorSum: 90 }),
-  ]).toEqual(['80%', '4', '30s', '1m 1s', '40s', '3', '2 Per Minute']);
+  ]).toEqual(['80%', '4', '6', '30s', '1m 1s', '40s', '3', '2 Per Minute']);
   expect(formatRateScore(1, 7, 'perHour')).toBe('514.29 Per Hour');
 });
 

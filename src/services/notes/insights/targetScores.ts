@@ -52,9 +52,9 @@ export function skillTargetScore(target: InsightTarget, totals: CollectedTotals)
     case 'percent':
       return target.formOfMeasure === 'taskAnalysis' ? taskAnalysisScore(totals) : trialScore(totals);
     case 'count':
-      return plainResult(Math.max(components.total, aggregate.countSum), aggregate.total);
+      return plainResult(components.total + aggregate.countSum, aggregate.total);
     case 'duration': {
-      const seconds = storedSeconds(target, aggregate) || recordedSeconds(target, totals);
+      const seconds = recordedSeconds(target, totals);
       return {
         score: seconds,
         text: formatDuration(seconds),
@@ -73,14 +73,12 @@ export function behaviorScore(
   { formOfMeasure, formOfMeasureDetail, ratePeriod }: InsightTarget,
   { aggregate, components }: Pick<CollectedTotals, 'aggregate' | 'components'>,
 ): string {
-  const { numeratorSum, denominatorSum, quantitySum, integerSum, total } = aggregate;
+  const { numeratorSum, denominatorSum, total } = aggregate;
   switch (FORMS[formOfMeasure].unit) {
     case 'percent':
       return `${percentScore(numeratorSum, denominatorSum) ?? 0}%`;
     case 'duration':
-      return formatDuration(
-        Math.floor(quantitySum) || integerSum || recordedSeconds({ formOfMeasureDetail }, { components }),
-      );
+      return formatDuration(recordedSeconds({ formOfMeasureDetail }, { aggregate, components }));
     case 'rate':
       if (numeratorSum > 0) return formatRateScore(denominatorSum, numeratorSum, ratePeriod);
       return String(denominatorSum > 0 ? Math.round(denominatorSum) : total);
@@ -119,25 +117,16 @@ function taskAnalysisScore(totals: CollectedTotals): TargetScore {
   return percentResult(percentScore(correct, total), v2 ? trialCount : olderTrials);
 }
 
-/** Averages of several observations are averaged. */
-const storedSeconds = (
-  { formOfMeasureDetail }: InsightTarget,
-  { durationSum, total, confirmedZeroCnt }: ObservationAggregate,
+/** Of all timings, also those that are observations of their own: as the list tells it. */
+const recordedSeconds = (
+  { formOfMeasureDetail }: Pick<InsightTarget, 'formOfMeasureDetail'>,
+  { aggregate, components }: Pick<CollectedTotals, 'aggregate' | 'components'>,
 ): number =>
   averageDurationSeconds(
-    durationSum,
-    Math.max(total - confirmedZeroCnt, 1),
+    components.quantitySum + aggregate.parentOnlyDurationSum,
+    components.total + aggregate.parentOnlyDurations,
     isTotalDurationType(formOfMeasureDetail),
   );
-
-function recordedSeconds(
-  { formOfMeasureDetail }: Pick<InsightTarget, 'formOfMeasureDetail'>,
-  { components }: Pick<CollectedTotals, 'components'>,
-): number {
-  const seconds = Math.floor(components.quantitySum);
-  if (components.total === 0 || isTotalDurationType(formOfMeasureDetail)) return seconds;
-  return Math.floor(seconds / components.total);
-}
 
 function rateResult(
   ratePeriod: OptionalRatePeriod,
