@@ -1,6 +1,7 @@
 // The keys that close the window lie among those that people type with. Whoever presses its button means it.
+
+import { mayLoseForms } from '../ground/platform/mayLoseForms';
 import { hasUnsavedWork } from '../ground/platform/unsavedForms';
-import { mayLoseForms } from './mayLoseForms';
 
 /** Called once as the interface starts. */
 export function askBeforeClosingKeys(close = () => globalThis.close()): void {

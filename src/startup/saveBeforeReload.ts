@@ -1,7 +1,8 @@
 // Whoever takes a slow save for a hung window reaches for the reload keys. They would cut the save in half, and lose what
 // was typed last. What stands in an unsaved form no save keeps: there the person is asked.
+
+import { mayLoseForms } from '../ground/platform/mayLoseForms';
 import { settleWithin } from '../shared/time/waiting';
-import { mayLoseForms } from './mayLoseForms';
 
 /** As long as the host waits for a window that closes. */
 const SAVE_WAIT_MS = 2_000;

@@ -1,5 +1,6 @@
 // How controls follow the downloaded update. Every "Restart to update" takes its label, busy state and action from here.
 import { useSyncExternalStore } from 'react';
+import { mayLoseForms } from '../../ground/platform/mayLoseForms';
 import {
   getDownloadedVersion,
   isBannerDue,
@@ -26,7 +27,9 @@ export interface RestartToUpdate {
   readonly restart: () => void;
 }
 
-const restart = () => void restartToUpdate();
+const restart = async () => {
+  if (await mayLoseForms('Restart')) await restartToUpdate();
+};
 
 export function useRestartToUpdate(): RestartToUpdate {
   const restarting = useUpdateRestarting();
