@@ -2,6 +2,7 @@
 import { databaseService } from '../../database/databaseService';
 import { analyticsService } from '../../ground/analytics/analyticsService';
 import { logger } from '../../ground/logger/logger';
+import { trackCommand } from '../../ground/platform/commandGate';
 import { changeSessionRow, getAssignmentStatusForEncounter } from '../../queries/sessions/sessions';
 import { EndObservationsService } from '../../services/sessions/ending/EndObservationsService';
 import {
@@ -37,6 +38,8 @@ export function endSession(store: SessionsStore, id: string, options: EndSession
     analyticsService.track('session_completed');
   });
   endsInFlight.set(id, run);
+  // The user has seen it ended: a closing account or window waits for all its steps.
+  trackCommand(run);
   return run;
 }
 

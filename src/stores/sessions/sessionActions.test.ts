@@ -304,6 +304,16 @@ describe('the end of a session', () => {
     expect(await databaseService.getInProgressSessionId(clinical.id('clinician'))).toBe('');
   });
 
+  it('is waited for by a window that closes while a sync writes: the session ran on after the next start', async () => {
+    let endSync = () => {};
+    const syncing = databaseService.transaction(() => new Promise<void>((resolve) => (endSync = resolve)));
+    void store().endSession(sessionId());
+    expect(await drainCommands(0)).toBe(false);
+    endSync();
+    await Promise.all([syncing, drainCommands()]);
+    expect(await stored()).toMatchObject({ statuscode: 'Incomplete', actualPeriodEnd: fromNoon(30) });
+  });
+
   it('changes nothing in an account that was opened while the user was asked about the location', async () => {
     vi.spyOn(evvSessions, 'isEvvSession').mockResolvedValue(true);
     vi.spyOn(deviceLocationService, 'requestPermission').mockImplementation(async () => {
