@@ -2,6 +2,7 @@
 // its configuration.
 import { useNavigation } from '@react-navigation/native';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
+import { SavingOverlay } from '../../../components/display/SavingOverlay';
 import { Spinner } from '../../../components/display/Spinner';
 import { ScreenHeader } from '../../../components/headers/ScreenHeader';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
@@ -74,6 +75,7 @@ export function BehaviorObjectivesScreen() {
           ) : null}
         </ScrollView>
       )}
+      <SavingOverlay visible={isSaving} theme={palette} />
     </View>
   );
 }

@@ -3,6 +3,7 @@ import { useNavigation } from '@react-navigation/native';
 import type { ReactNode } from 'react';
 import { FlatList, StyleSheet, Text, View } from 'react-native';
 import { Touchable } from '../../../components/buttons/Touchable';
+import { SavingOverlay } from '../../../components/display/SavingOverlay';
 import { Spinner } from '../../../components/display/Spinner';
 import { SearchField } from '../../../components/fields/SearchField';
 import type { HeaderAction } from '../../../components/headers/HeaderActionButton';
@@ -117,6 +118,7 @@ export function LibraryPicker<Item extends LibraryItem>(props: LibraryPickerProp
           />
         </>
       )}
+      <SavingOverlay visible={isSaving} theme={palette} />
     </View>
   );
 }

@@ -3,6 +3,7 @@
 import { type RouteProp, useNavigation, useRoute } from '@react-navigation/native';
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { SavingOverlay } from '../../../components/display/SavingOverlay';
 import { Spinner } from '../../../components/display/Spinner';
 import { KeyboardAvoidingContainer } from '../../../components/fields/KeyboardAvoidingContainer';
 import { ScreenHeader, type ScreenHeaderProps } from '../../../components/headers/ScreenHeader';
@@ -62,6 +63,7 @@ export function TargetsScreen() {
           )}
         </KeyboardAvoidingContainer>
       )}
+      <SavingOverlay visible={edits.isSaving} theme={palette} />
     </View>
   );
 }

@@ -26,6 +26,7 @@ export function useTargetEdits({ rows, changeRows, userId }: TargetList, onEnd: 
   const [isEditing, setIsEditing] = useState(false);
   /** New names by row. */
   const [names, setNames] = useState(NO_NAMES);
+  const [isSaving, setIsSaving] = useState(false);
   useDesktopEditLock(isEditing);
 
   const end = () => {
@@ -34,6 +35,7 @@ export function useTargetEdits({ rows, changeRows, userId }: TargetList, onEnd: 
     onEnd();
   };
   const save = async () => {
+    setIsSaving(true);
     const unwritten = new Map(names);
     let hasFailed = false;
     for (const [id, edit] of names) {
@@ -48,6 +50,7 @@ export function useTargetEdits({ rows, changeRows, userId }: TargetList, onEnd: 
         current.map((item) => (item.id === id ? { ...item, description: name } : item)),
       );
     }
+    setIsSaving(false);
     if (unwritten.size === 0) return end();
     setNames(unwritten);
     if (hasFailed) Alert.alert('Error', 'Failed to save your changes. Please try again.');
@@ -63,6 +66,7 @@ export function useTargetEdits({ rows, changeRows, userId }: TargetList, onEnd: 
   };
   return {
     isEditing,
+    isSaving,
     nameOf: (row: GoalTargetItem) => names.get(row.id)?.name ?? row.description,
     start: () => setIsEditing(true),
     rename: ({ id, description }: GoalTargetItem, name: string) =>
