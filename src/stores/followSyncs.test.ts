@@ -48,5 +48,8 @@ it('lists are read again after a sync when anything was written since, and only 
   await land();
   expect(await land()).toEqual([]);
   await clinical.rows("UPDATE contact SET nickname = 'Mimi' WHERE id = ?", clinical.id('mia'));
+  const { targetCommentsVersion } = useDataCollectionStore.getState();
   expect(await land()).toEqual(['sessions', 'students', 'targets', 'home']);
+  // Comments are no part of the list: their marks are read again on their own.
+  expect(useDataCollectionStore.getState().targetCommentsVersion).toBe(targetCommentsVersion + 1);
 });

@@ -6,6 +6,7 @@ import { Alert, type AlertButton, Text } from 'react-native';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { afterEach, beforeEach, describe, expect, it, type MockInstance, vi } from 'vitest';
 import { setUpCollectionSession } from '../../../tests/support/collectionSession';
+import { catchSyncs } from '../../../tests/support/screens/catchSyncs';
 import { setWindowWidth, stubResizeObserver } from '../../../tests/support/window/pageLayout';
 import { ToastProvider } from '../../components/toasts/ToastProvider';
 import { OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
@@ -163,21 +164,36 @@ describe('while the session runs', () => {
     expect((await summary('mia-trials'))?.kvtemr_valuetext).toContain('Tired today');
   });
 
-  it('shows the unread comment of a BCBA once', async () => {
-    await clinical.put('msemr_observation', {
-      id: generateId(),
-      kvt_target_id: clinical.id('mia-count'),
-      msemr_code_id: OBSERVATION_CODE_IDS.SessionNarrative,
-      kvt_performer_id: clinical.id('supervisor'),
-      kvtemr_valuetext: 'Count whole greetings only',
-      msemr_effectivetypedatetime: '2026-03-02T10:00:00Z',
-      statecode: 'Active',
-    });
-    await open('mia-count');
-    await screen.findByText('Your BCBA left a comment on this target.');
-    fireEvent.click(button('Got it'));
+  describe('shows the comment of a BCBA', () => {
+    const comment = () =>
+      clinical.put('msemr_observation', {
+        id: generateId(),
+        kvt_target_id: clinical.id('mia-count'),
+        msemr_code_id: OBSERVATION_CODE_IDS.SessionNarrative,
+        kvt_performer_id: clinical.id('supervisor'),
+        kvtemr_valuetext: 'Count whole greetings only',
+        msemr_effectivetypedatetime: '2026-03-02T10:00:00Z',
+        statecode: 'Active',
+      });
     const unread = () => listUnreadBcbaNotes(clinical.id('mia-count'), clinical.id('clinician'));
-    await waitFor(async () => expect(await unread()).toEqual([]));
+
+    it('that is unread once', async () => {
+      await comment();
+      await open('mia-count');
+      await screen.findByText('Your BCBA left a comment on this target.');
+      fireEvent.click(button('Got it'));
+      await waitFor(async () => expect(await unread()).toEqual([]));
+    });
+
+    it('that a sync brings beside the open instructions', async () => {
+      const landSync = catchSyncs();
+      await open('mia-count');
+      fireEvent.click(screen.getByRole('tab', { name: 'Instructions tab' }));
+      await comment();
+      landSync();
+      await screen.findByText('Count whole greetings only');
+      await waitFor(async () => expect(await unread()).toEqual([]));
+    });
   });
 
   it('tells when the data of the next target can not be read, and never shows it as empty', async () => {

@@ -30,10 +30,12 @@ const hasUnsavedCorrections = (): boolean =>
   useDataCollectionStore.getState().isEditDirty() || hasEditsAside();
 
 onSyncLanded(() => {
-  const { encounterAssignmentId, sessionStatus, listLoadedAtWriteEpoch, loadTargetsForSession } =
+  const { encounterAssignmentId, sessionStatus, listLoadedAtWriteEpoch, ...store } =
     useDataCollectionStore.getState();
   if (!encounterAssignmentId || listLoadedAtWriteEpoch === getAppDataWriteEpoch()) return;
-  void loadTargetsForSession(encounterAssignmentId, sessionStatus, 'sync_refresh');
+  // It may have brought comments, too.
+  store.bumpTargetCommentsVersion();
+  void store.loadTargetsForSession(encounterAssignmentId, sessionStatus, 'sync_refresh');
 });
 
 registerStoreReset('dataCollectionStore', () => useDataCollectionStore.getState().reset());

@@ -7,9 +7,10 @@ export function CurrentBcbaComment({ comments }: { readonly comments: BcbaCommen
   const { current, openAll, acknowledgeCurrent } = comments;
   const [newest] = current;
   if (!newest) return null;
-  const { noteText, date, performerName } = newest;
+  const { observationId, noteText, date, performerName } = newest;
   return (
     <BcbaCommentCard
+      key={observationId}
       testID="target-bcba-note-instructions"
       note={{
         noteText,

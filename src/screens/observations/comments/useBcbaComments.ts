@@ -2,6 +2,7 @@
 // session stay among the instructions. Whatever was shown counts as read.
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
+import { useOnSyncLanded } from '../../../components/hooks/useOnSyncLanded';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import { logger } from '../../../ground/logger/logger';
 import {
@@ -67,6 +68,7 @@ export function useBcbaComments(
       latestRead.current += 1;
     };
   }, [readCurrent]);
+  useOnSyncLanded(() => void readCurrent());
 
   const acknowledge = async (comments: readonly TargetNote[]) => {
     if (!userId || comments.length === 0) return;
