@@ -122,6 +122,17 @@ describe('a phase that some tables did not complete', () => {
   });
 });
 
+it('tells the user of a full disk until there is room again: no later sync mends it', async () => {
+  const { useSyncStore } = await import('../../../stores/useSyncStore');
+  const transaction = vi.spyOn(window.databaseService, 'transaction');
+  transaction.mockRejectedValue(new Error('database or disk is full'));
+  await runPhase();
+  expect(useSyncStore.getState().saveError).toContain('Free up storage space');
+  transaction.mockRestore();
+  await runPhase();
+  expect(useSyncStore.getState().saveError).toBeNull();
+});
+
 it('says that nothing came, and throws what no repetition mends', async () => {
   server.control.addRule({
     match: PULL,

@@ -2,6 +2,8 @@
 // whether the watermark may move, and then fetches the rows that the pulled ones refer to.
 
 import { STORAGE_KEYS } from '../../../config/storageKeys';
+import { isStorageFullError } from '../../../database/base/openFailures';
+import { notifyPersistFailure, notifyPersistRecovered } from '../../../database/connection/persistNotice';
 import { SYNCED_TABLES } from '../../../database/tables/syncedTables';
 import { envKey } from '../../../ground/environment/accountStorageNames';
 import { logger } from '../../../ground/logger/logger';
@@ -22,6 +24,7 @@ import { runReconcileSweep } from './runReconcileSweep';
 import { oweAnnotationRepullIfDue } from './writes/prune';
 
 const log = logger.child('Sync');
+let wasStorageFull = false;
 
 /** Gives the new watermark, or null when the stored one must stay. */
 export async function runPullPhase(
@@ -45,6 +48,7 @@ export async function runPullPhase(
   const { completed, failures, cutBy, allComplete } = result;
   const wasSuspended = isCutBySuspension(phase.lastFailure) && !phase.hasHeldLine;
   reportPullFailures(log, failures, completed.size + failures.size, wasSuspended && !allComplete, completed);
+  tellOfFullStorage(failures);
   if ((completed.size === 0 && failures.size > 0) || (cutBy && !allComplete)) {
     lastPullPhase.isIncomplete = true;
     lastPullPhase.wasCutBySuspension = wasSuspended;
@@ -79,3 +83,11 @@ function storeIncompleteTableCount({ completed, unserved }: PullResult): void {
 }
 
 const seconds = (ms: number): string => (ms / 1000).toFixed(1);
+
+/** Only the user can make room. */
+function tellOfFullStorage(failures: PullResult['failures']): void {
+  const isStorageFull = [...failures.values()].some(isStorageFullError);
+  if (isStorageFull) notifyPersistFailure(1);
+  else if (wasStorageFull) notifyPersistRecovered();
+  wasStorageFull = isStorageFull;
+}
