@@ -11,9 +11,11 @@ import { databaseService } from '../../../database/databaseService';
 import { isGuid } from '../../../ground/ids/ids';
 import { dataTrace } from '../../../ground/logger/dataTrace';
 import { logger } from '../../../ground/logger/logger';
+import { getRecordById } from '../../../queries/records';
 import {
   deleteSessionSubmitConfirmation,
   getUnconfirmedSessionSubmits,
+  isOwnSubmit,
   markSessionSubmitChecked,
   markSessionSubmitEscalated,
   type SubmitLedgerRow,
@@ -23,6 +25,7 @@ import { optionLabel, type StoredOption } from '../../../shared/text/optionLabel
 import { parseUtcMs } from '../../../shared/time/dates';
 import { chunkIds, readServerRecords, recordEntries } from '../../sync/push/rows/readServerRecords';
 import { syncService } from '../../sync/syncService';
+import { keepSignedNote } from './keepSignedNote';
 
 /** "unknown": the server could not be asked, or says nothing of the session. */
 export type SubmitVerdict = 'submitted' | 'notSubmitted' | 'unknown';
@@ -132,9 +135,19 @@ async function sweepLedger(checkGeneration: () => void): Promise<boolean> {
   let hasChanged = false;
   for (const submit of submits) {
     const status = statuses.get(submit.assignmentId);
+    if (status === 'Submitted') await endCutOffSubmit(submit.assignmentId, checkGeneration);
     if (status !== undefined && (await applyServerStatus(submit, status, write))) hasChanged = true;
   }
   return hasChanged;
+}
+
+/** The app was closed, or the account left, before the submit had its answer. */
+async function endCutOffSubmit(sessionId: string, checkGeneration: () => void): Promise<void> {
+  const session = await getRecordById(SESSIONS, sessionId);
+  const submittedOn = session?.kvt_submittedon;
+  if (await isOwnSubmit(sessionId, submittedOn)) {
+    await keepSignedNote(sessionId, String(submittedOn), checkGeneration);
+  }
 }
 
 async function applyServerStatus(

@@ -10,10 +10,6 @@ import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import { dataTrace } from '../../../ground/logger/dataTrace';
 import { logger } from '../../../ground/logger/logger';
 import { runEncounterServicesCommand } from '../../../ground/platform/commandGate';
-import {
-  createSignedSessionNoteSnapshot,
-  type SignedNoteTemplate,
-} from '../../../queries/notes/signedNoteSnapshots';
 import { changesBesideSubmit } from '../../../queries/pendingChangeReads';
 import { getRecordById } from '../../../queries/records';
 import {
@@ -22,7 +18,6 @@ import {
 } from '../../../queries/sessions/sessions';
 import {
   deleteSessionSubmitConfirmation,
-  forgetSentSubmits,
   isOwnSubmit,
   noteSentSubmit,
   recordSessionSubmitAttempt,
@@ -30,20 +25,16 @@ import {
 import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
 import { toAssignmentStatusName } from '../../../shared/text/optionLabels';
 import { toSqlUtcDateTime } from '../../../shared/time/dates';
-import { sessionNotePersister } from '../../notes/drafts/SessionNotePersister';
 import { sendNoteVersionsFor } from '../../sync/push/pushHeldWork';
 import { hasWaitingDrive } from '../../sync/push/rows/heldBackColumns';
-import {
-  hasOwedSessionNoteVersion,
-  queueSessionNoteVersionFetch,
-} from '../../sync/push/signatures/sessionNoteVersionQueue';
+import { hasOwedSessionNoteVersion } from '../../sync/push/signatures/sessionNoteVersionQueue';
 import {
   type DirectPushOutcome,
   describePushFailure,
   logPushFailure,
 } from '../../sync/push/submit/directPushFailure';
-import { syncService } from '../../sync/syncService';
 import { SessionRefreshService } from '../pulled/SessionRefreshService';
+import { keepSignedNote } from './keepSignedNote';
 import { pushSessionQueue } from './pushSessionQueue';
 import { pushSubmittedSession } from './pushSubmittedSession';
 import { SubmitConfirmation, type SubmitVerdict } from './SubmitConfirmation';
@@ -268,25 +259,8 @@ class SessionSubmit {
     verdict: SubmitVerdict,
     { versionEchoed }: Pick<DirectPushOutcome, 'versionEchoed'>,
   ): Promise<void> {
-    const { id, checkGeneration } = this;
-    await this.attempt('could not settle the attempts of a submit (non-fatal):', () => forgetSentSubmits(id));
-    const keepsSignedNotes = featureFlagService.isEnabled('enablePreserveSignedNotes');
-    if (keepsSignedNotes) {
-      await this.attempt('Session note version marker write failed (non-fatal):', () =>
-        databaseService.transaction(async (tx) => {
-          checkGeneration();
-          await queueSessionNoteVersionFetch(id, tx, 'submit');
-        }),
-      );
-    }
-    syncService.pushAfterMutation({ atOnce: true });
-    if (keepsSignedNotes) {
-      await this.attempt('Signed session note snapshot failed (non-fatal):', async () => {
-        const template = await readSignedNoteTemplate(id);
-        checkGeneration();
-        await createSignedSessionNoteSnapshot(id, submittedOn, template, checkGeneration);
-      });
-    }
+    const { id } = this;
+    await keepSignedNote(id, submittedOn, this.checkGeneration);
     if (verdict !== 'submitted') {
       const details = { record_id: id, table: SESSIONS, version_echoed: versionEchoed };
       dataTrace.lossEvent('submit_unconfirmed_at_push', details, 'info');
@@ -324,11 +298,4 @@ function refusalReason({
     return 'Your organization’s server did not accept this session. Please try again, and contact support if it keeps happening.';
   }
   return NOT_SENT_REASON;
-}
-
-/** The template that the note was written with. */
-async function readSignedNoteTemplate(sessionId: string): Promise<SignedNoteTemplate | null> {
-  if (!featureFlagService.isEnabled('enableBrevanNoteTemplates')) return null;
-  const draft = await sessionNotePersister.restoreDraft(sessionId);
-  return { templateId: draft?.templateId ?? null, templateRevision: draft?.templateRevision ?? null };
 }

@@ -146,6 +146,23 @@ describe.each(PUSH_PATHS)('a submit through the %s', (path) => {
     expect(window.remote(SESSIONS, sessionId)).toMatchObject({ kvt_submittedon: arrived?.kvt_submittedon });
   });
 
+  it('that the end of the app cut off keeps its note as it was signed once the server was seen holding it', async () => {
+    const { SubmitConfirmation } = await import('./SubmitConfirmation');
+    const { SyncCancelledError } = await import('../../../shared/calls/SyncCancelledError');
+    const { featureFlagService } = await import('../../../ground/flags/featureFlagService');
+    vi.spyOn(featureFlagService, 'isEnabled').mockReturnValue(true);
+    vi.spyOn(SubmitConfirmation, 'verify').mockRejectedValueOnce(new SyncCancelledError());
+    const kept = async () => [
+      (await window.rows('SELECT * FROM session_note_signed_snapshot')).length,
+      (await window.rows('SELECT * FROM session_note_version_pending')).length,
+    ];
+    await expect(submit()).rejects.toThrow(SyncCancelledError);
+    expect(await kept()).toEqual([0, 0]);
+    await sweep();
+    expect(await kept()).toEqual([1, 1]);
+    expect(await ledger()).toMatchObject([{ confirmedAt: expect.any(String) }]);
+  });
+
   it('is followed up while the server can’t be asked', async () => {
     const rule = server.control.addRule({ match: READ_ASSIGNMENT, do: { status: 400 } });
     await submit();

@@ -1,0 +1,62 @@
+// What follows a submit that the server holds: its note is kept as it was signed, there and on this device. It may come
+// twice: of a submit that was cut off, the next look at the server's copy makes up for it.
+import { databaseService } from '../../../database/databaseService';
+import { featureFlagService } from '../../../ground/flags/featureFlagService';
+import { logger } from '../../../ground/logger/logger';
+import {
+  createSignedSessionNoteSnapshot,
+  type SignedNoteTemplate,
+} from '../../../queries/notes/signedNoteSnapshots';
+import { forgetSentSubmits } from '../../../queries/sessions/submitLedger';
+import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
+import { sessionNotePersister } from '../../notes/drafts/SessionNotePersister';
+import { queueSessionNoteVersionFetch } from '../../sync/push/signatures/sessionNoteVersionQueue';
+import { syncService } from '../../sync/syncService';
+
+const log = logger.child('SubmitEncounterService');
+
+/** Only a cancellation rejects. */
+export async function keepSignedNote(
+  sessionId: string,
+  submittedOn: string,
+  checkGeneration: () => void,
+): Promise<void> {
+  const isKept = featureFlagService.isEnabled('enablePreserveSignedNotes');
+  if (isKept) {
+    await attempt('Session note version marker write failed (non-fatal):', () =>
+      databaseService.transaction(async (tx) => {
+        checkGeneration();
+        await queueSessionNoteVersionFetch(sessionId, tx, 'submit');
+      }),
+    );
+  }
+  syncService.pushAfterMutation({ atOnce: true });
+  if (isKept) {
+    await attempt('Signed session note snapshot failed (non-fatal):', async () => {
+      const template = await readSignedNoteTemplate(sessionId);
+      checkGeneration();
+      await createSignedSessionNoteSnapshot(sessionId, submittedOn, template, checkGeneration);
+    });
+  }
+  // Last: until then the submit counts as cut off.
+  await attempt('could not settle the attempts of a submit (non-fatal):', () => {
+    checkGeneration();
+    return forgetSentSubmits(sessionId);
+  });
+}
+
+/** The template that the note was written with. */
+async function readSignedNoteTemplate(sessionId: string): Promise<SignedNoteTemplate | null> {
+  if (!featureFlagService.isEnabled('enableBrevanNoteTemplates')) return null;
+  const draft = await sessionNotePersister.restoreDraft(sessionId);
+  return { templateId: draft?.templateId ?? null, templateRevision: draft?.templateRevision ?? null };
+}
+
+async function attempt(failure: string, work: () => Promise<unknown>): Promise<void> {
+  try {
+    await work();
+  } catch (error) {
+    if (error instanceof SyncCancelledError) throw error;
+    log.warn(failure, error);
+  }
+}
