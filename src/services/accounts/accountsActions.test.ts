@@ -33,6 +33,22 @@ describe('switching', () => {
     expect(signIn.popups).toHaveLength(1);
   });
 
+  it('takes nobody for another person because a server writes their id in other letters', async () => {
+    const [north, south = ''] = await signInAs(TRAVELER);
+    await window.open(north);
+    await window.state().switchDiscoveredEnv(south);
+    await window.settle();
+    const { userId } = window.state();
+    await window.state().switchDiscoveredEnv(north);
+    await window.settle();
+    const answer = { userId: userId?.toUpperCase(), databaseKey: '' };
+    server.control.addRule({ match: { path: '/api/user/databaseKey' }, do: { status: 200, body: answer } });
+    await window.state().switchDiscoveredEnv(south);
+    await window.settle();
+    expect(server.control.requests(undefined, '/api/user/databaseKey').length).toBeGreaterThan(0);
+    expect(window.state().userId).toBe(userId);
+  });
+
   it.each(['while nothing else runs', 'in the middle of a sync'])(
     'sends first what was changed just now, %s, and waits for no silent server',
     async (moment) => {

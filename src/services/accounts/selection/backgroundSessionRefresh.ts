@@ -7,6 +7,7 @@ import { getAccountKey } from '../../../ground/environment/environments';
 import { errorMessage } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
 import { secureStorage } from '../../../ground/storage/secureStorage';
+import { idsEqual } from '../../../shared/ids/idsEqual';
 import { assertBearerMatchesSlot } from '../../auth/identity/cycleSubject';
 import { SlotIdentityMismatchError } from '../../auth/identity/identityErrors';
 import { readSlotIdentity } from '../../auth/identity/slotIdentity';
@@ -65,7 +66,10 @@ async function refreshIdentityAndKey(selection: Selection): Promise<void> {
   await secureStorage.set(AUTH_TOKEN, bearer);
 
   const server = await fetchServerDatabaseKey(env.ostrelUrl, bearer, env);
-  const userId = server.userId.trim();
+  const answeredId = server.userId.trim();
+  const { userId: knownId } = accountParts.auth.getState();
+  // In other letters it would pass for another person's: what is being loaded now was thrown away.
+  const userId = knownId && idsEqual(answeredId, knownId) ? knownId : answeredId;
   if (userId) {
     accountParts.auth.setState({ userId });
     analyticsService.setUserId(userId, ownerEmail);
