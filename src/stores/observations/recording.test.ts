@@ -6,6 +6,7 @@ import { databaseService } from '../../database/databaseService';
 import { runWithAdmissionClosed } from '../../ground/platform/commandGate';
 import { excludeObservation } from '../../queries/observations/excludeObservation';
 import { loadTargetHistoryItems } from '../../queries/targets/targetHistory';
+import { loadCategorizedInsights } from '../../services/notes/insights/loadCategorizedInsights';
 import {
   notePulledSessionData,
   settlePulledSessionData,
@@ -389,6 +390,30 @@ describe('a sum that another program stored without entries', () => {
     store().addInlineDurationObservation(id, 90_000);
     await settle();
     expect(await history()).toBe('1:10');
+  });
+
+  it('of events over the session is told in the note as it is listed once some were taken back', async () => {
+    const name = 'mia-throwing-rate';
+    const id = clinical.id(name);
+    await clinical.rows(
+      "UPDATE kvt_encounterassignment SET statuscode = 'InProgress' WHERE id = ?",
+      session.sessionId(),
+    );
+    await clinical.put('msemr_observation', {
+      id: session.summaryId(name),
+      kvt_encounterservice_id: session.sessionId(),
+      kvt_target_id: id,
+      msemr_code_id: OBSERVATION_CODE_IDS.RatePerHour,
+      msemr_valueboolean: 1,
+      msemr_valueratiodenominatorvalue: 4,
+      msemr_valuetypequantityvalue: 4,
+    });
+    await store().loadTargetsForSession(session.sessionId(), 'in-progress');
+    store().undoInlineObservation(id);
+    await settle();
+    expect(row(name).totalTrials).toBe(3);
+    const { insights } = await loadCategorizedInsights(session.sessionId(), [row(name)]);
+    expect(insights).toMatchObject([{ scoreString: '3' }]);
   });
 
   it('gives way by as many as were taken back in quick succession', async () => {

@@ -40,8 +40,10 @@ export async function splitSum(tx: QueuedWriter, summaryId: string, target: Meas
       statuscode: 'Completed',
     });
   }
-  // Until the end of the session the sum would pass for that of all entries, however many there are by then.
-  if (entries.length > 0) await updateFields(tx, 'msemr_observation', summaryId, NO_VALUES);
+  // Until the end of the session the time of a sum would pass for that of all entries, however many there are by then.
+  if (entries.length > 0 && measure.entry === 'episode') {
+    await updateFields(tx, 'msemr_observation', summaryId, NO_VALUES);
+  }
   return entries.length;
 }
 
