@@ -63,9 +63,10 @@ async function drainOnce(generation: number): Promise<void> {
       await recordFailure(upload, failure, checkGeneration);
       continue;
     }
-    await removeSignatureUpload(upload.attestationId, checkGeneration);
     log.info('signature uploaded to blob storage', { attestationId: upload.attestationId });
+    // Before the drawing counts as sent: cut off in between, the version would never be kept.
     await markCosignedNoteVersion(upload.attestationId, checkGeneration);
+    await removeSignatureUpload(upload.attestationId, checkGeneration);
   }
   if (due.length > 0) tellOfWorkSentApart();
   await scheduleWakeUp();

@@ -78,6 +78,32 @@ describe('a signature', () => {
     expect(server.control.problems()).toEqual([]);
   });
 
+  it('of a supervisor has the note kept as it was co-signed, also when the app is closed as the drawing arrives', async () => {
+    const { featureFlagService } = await import('../../ground/flags/featureFlagService');
+    const { recordSupervisorCosignature } = await import('./recordSignatures');
+    const { SyncCancelledError } = await import('../../shared/calls/SyncCancelledError');
+    const isEnabled = vi.spyOn(featureFlagService, 'isEnabled').mockReturnValue(true);
+    const drawing = { paths: ['M1 1 L2 2'], canvasWidth: 320, canvasHeight: 120 };
+    const signer = { supervisorId: window.id('supervisor'), noteVersion: '1' };
+    const sessionId = window.id('session-waits-for-signature');
+    window.changeElsewhere('kvt_encounterassignment', sessionId, {
+      kvt_encounterpractitioner_id: window.id('supervisor'),
+    });
+    await recordSupervisorCosignature({ ...drawing, ...signer, encounterAssignmentId: sessionId });
+    await window.push();
+    const { transaction } = window.databaseService;
+    const write = vi.spyOn(window.databaseService, 'transaction');
+    write.mockImplementationOnce(transaction).mockRejectedValueOnce(new SyncCancelledError());
+    await drain();
+    write.mockRestore();
+    await drain();
+    isEnabled.mockRestore();
+    expect(await waiting()).toEqual([]);
+    expect(await window.rows('SELECT reason FROM session_note_version_pending')).toEqual([
+      { reason: 'cosign' },
+    ]);
+  });
+
   it('counts as unsent until its drawing has gone, too', async () => {
     const { useSyncStore } = await import('../../stores/useSyncStore');
     const shown: number[] = [];
