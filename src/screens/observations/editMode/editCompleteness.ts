@@ -12,6 +12,7 @@ export function hasAllValues(
   target: TargetListItem,
   components: readonly ObservationComponent[],
   trials: readonly TaskAnalysisTrial[],
+  recordedTrials: readonly TaskAnalysisTrial[],
 ): boolean {
   switch (measureOf(target).entry) {
     case 'trial':
@@ -25,8 +26,13 @@ export function hasAllValues(
     case 'period':
       return components.every(hasPositiveDuration);
     case 'steps':
-      // What was left out when a trial was broken off nobody knows any more.
-      return trials.every(({ status, steps }) => status === 'incomplete' || steps.every(isAnswered));
+      return trials.every(({ id, steps }) => {
+        const recorded = recordedTrials.find((trial) => trial.id === id);
+        // What was left out when a trial was broken off nobody knows any more.
+        const wasOpen = (stepNumber: number) =>
+          recorded?.steps.some((step) => step.stepNumber === stepNumber && !isAnswered(step)) === true;
+        return steps.every((step) => isAnswered(step) || wasOpen(step.stepNumber));
+      });
     case 'event':
     case 'choices':
       return true;

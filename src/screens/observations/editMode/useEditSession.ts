@@ -36,12 +36,13 @@ const log = logger.child('DataCollection');
 export function useEditSession(target: TargetListItem | null, sessionId: string): EditSession {
   const components = useDataCollectionStore((state) => state.editComponents);
   const trials = useDataCollectionStore((state) => state.editTrials);
+  const recordedTrials = useDataCollectionStore((state) => state.currentTrials);
   const isDirty = useDataCollectionStore((state) => state.isEditMode && state.isEditDirty());
   const [isSaving, setIsSaving] = useState(false);
   useDesktopEditLock(useDataCollectionStore((state) => state.isEditMode));
   return {
     isDirty,
-    isComplete: isDirty && target !== null && hasAllValues(target, components, trials),
+    isComplete: isDirty && target !== null && hasAllValues(target, components, trials, recordedTrials),
     isSaving,
     save: useEventCallback(async () => {
       if (isSaving) return;
