@@ -263,7 +263,10 @@ describe('after the session', () => {
     expect(await entries('mia-trials')).toHaveLength(1);
   });
 
-  it('corrects a trial of a task analysis also beside one that was broken off', async () => {
+  it.each([
+    ['that was broken off', 'Incomplete'],
+    ['in whose midst the window was closed', 'InProgress'],
+  ])('corrects a trial of a task analysis also beside one %s', async (_case, statuscode) => {
     const id = clinical.id('mia-steps');
     await open('mia-steps');
     const numbers = store().currentTrials[0]?.steps.map(({ stepNumber }) => stepNumber) ?? [];
@@ -272,7 +275,8 @@ describe('after the session', () => {
     act(() => numbers.forEach(answer));
     await waitFor(() => expect(store().currentTrials).toHaveLength(2));
     act(() => answer(1));
-    act(() => store().markTrialIncomplete(store().currentTrials[0]?.id ?? ''));
+    const [last] = store().currentTrials;
+    if (statuscode === 'Incomplete') act(() => store().markTrialIncomplete(last?.id ?? ''));
     await settle();
     cleanup();
 
@@ -281,9 +285,9 @@ describe('after the session', () => {
     fireEvent.click(screen.getAllByRole('button', { name: 'Step 2 No' }).at(-1) as HTMLElement);
     fireEvent.click(button('Save edits'));
     await waitFor(() => expect(store().isEditMode).toBe(false));
-    expect((await entries('mia-steps')).map(({ statuscode }) => statuscode).sort()).toEqual([
+    expect((await entries('mia-steps')).map((trial) => trial.statuscode).sort()).toEqual([
       'Completed',
-      'Incomplete',
+      statuscode,
     ]);
   });
 
