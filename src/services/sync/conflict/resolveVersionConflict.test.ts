@@ -243,7 +243,9 @@ describe.each(PUSH_PATHS)('through the %s', (path) => {
     const values = { msemr_valuestring: 'First', msemr_comment: 'First' };
     const id = await window.clone('msemr_observation', model, values);
     server.control.addRule({ match: { table: 'msemr_observation', id }, times: 1, do: { drop: 'after' } });
+    server.control.addRule({ match: { table: 'msemr_observation', id, nth: 2 }, do: { drop: 'before' } });
     await window.push();
+    server.control.removeRule();
     window.changeElsewhere('msemr_observation', id, { msemr_valuestring: 'Theirs' });
     if (pulls) await window.pull();
     // What a pull has touched waits until the first request can't land any more.

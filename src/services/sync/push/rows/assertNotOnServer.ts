@@ -1,10 +1,9 @@
-// The answer to the push of a new row may have been lost, and others may have changed the row since. The platform would
+// The answer to the push of a new row may have been lost, and others may have changed the row since. The server would
 // take the row once more as it was, and with it their changes back: the two are merged instead.
 
 import { isUsableEtag } from '../../../../shared/ids/entityTags';
 import { earlierSentValues } from '../../conflict/ownValues';
 import { isFirstNarrative } from '../../conflict/sessionNarrative';
-import { brevanPushOrgIdIfEnabled } from '../platform/brevanPushRoute';
 import { platformConflict } from '../platform/platformRowPush';
 import type { RowAttempt } from './RowAttempt';
 import { readServerCopy } from './serverRows';
@@ -13,8 +12,7 @@ import { readServerCopy } from './serverRows';
 export function mayBeOnServer({ change, content }: Pick<RowAttempt, 'change' | 'content'>): boolean {
   if (change.operation !== 'insert' || isUsableEtag(content?.version)) return false;
   if (content && isFirstNarrative(change.tableName, content)) return true;
-  // The record API refuses a row that it has by itself.
-  return earlierSentValues(change).length > 0 && brevanPushOrgIdIfEnabled() !== null;
+  return earlierSentValues(change).length > 0;
 }
 
 /** Throws a version conflict. */
