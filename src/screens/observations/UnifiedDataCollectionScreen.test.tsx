@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { NavigationContainer } from '@react-navigation/native';
+import { createNavigationContainerRef, NavigationContainer } from '@react-navigation/native';
 import { createStackNavigator } from '@react-navigation/stack';
 import { act, cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react';
 import { Alert, type AlertButton, Text } from 'react-native';
@@ -28,6 +28,7 @@ import { DataCollectionRoute } from './DataCollectionRoute';
 const session = setUpCollectionSession();
 const { clinical, store, sessionId, settle, entries, summary } = session;
 const Stack = createStackNavigator();
+const navigation = createNavigationContainerRef<{ SessionDetails: undefined }>();
 let alert: MockInstance<typeof Alert.alert>;
 
 beforeEach(() => {
@@ -59,6 +60,7 @@ async function open(target: string, params: Partial<DataCollectionParams> = {}, 
     <SafeAreaProvider initialMetrics={METRICS}>
       <ToastProvider>
         <NavigationContainer
+          ref={navigation}
           initialState={{ routes: [{ name: 'SessionDetails' }, ...(isOpenTwice ? [shown, shown] : [shown])] }}
         >
           <Stack.Navigator screenOptions={{ headerShown: false, animation: 'none' }}>
@@ -194,6 +196,24 @@ describe('while the session runs', () => {
       await screen.findByText('Count whole greetings only');
       await waitFor(async () => expect(await unread()).toEqual([]));
     });
+  });
+
+  it('shows the instructions as a sync or another tab has changed them', async () => {
+    const instruct = (text: string) =>
+      clinical.rows(
+        'UPDATE msemr_goal SET kvt_instructions = ? WHERE id = ?',
+        text,
+        clinical.id('mia-trials'),
+      );
+    await open('mia-trials');
+    fireEvent.click(screen.getByRole('tab', { name: 'Instructions tab' }));
+    act(() => navigation.navigate('SessionDetails'));
+    await instruct('Point first');
+    act(() => navigation.goBack());
+    await screen.findByText('Point first');
+    await instruct('Point last');
+    await act(() => store().loadTargetsForSession(sessionId(), 'in-progress', 'sync_refresh'));
+    await screen.findByText('Point last');
   });
 
   it('tells when the data of the next target can not be read, and never shows it as empty', async () => {

@@ -14,7 +14,8 @@ import { takeLostFocus } from '../../../components/page/lostFocus';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import { EDGE_TO_EDGE } from '../../../ground/theme/edgeToEdge';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
-import type { TargetListItem } from '../../../services/observations/TargetListItem';
+import { isTarget, type TargetListItem } from '../../../services/observations/TargetListItem';
+import { useDataCollectionStore } from '../../../stores/observations/useDataCollectionStore';
 import { useAppColorScheme } from '../../../stores/useAppearanceStore';
 import { TargetInstructionsPanel } from '../instructions/TargetInstructionsPanel';
 import { CloseButton, HEADER_SLOT_WIDTH } from './CloseButton';
@@ -162,6 +163,10 @@ function ObservationTab({ children, observationFooter }: TargetSidePanelProps) {
 }
 
 function InstructionsTab({ target, instructionsNote }: TargetSidePanelProps) {
+  // A supervisor may have changed them since the target was opened. The list follows that.
+  const listed = useDataCollectionStore(({ listItems }) =>
+    listItems.filter(isTarget).find(({ id }) => id === target.id),
+  );
   return (
     <ScrollView
       {...KEYBOARD_SCROLL}
@@ -169,7 +174,7 @@ function InstructionsTab({ target, instructionsNote }: TargetSidePanelProps) {
       style={styles.body}
       contentContainerStyle={[styles.content, useReadableColumnStyle()]}
     >
-      <TargetInstructionsPanel target={target} instructionsNote={instructionsNote} />
+      <TargetInstructionsPanel target={listed ?? target} instructionsNote={instructionsNote} />
     </ScrollView>
   );
 }

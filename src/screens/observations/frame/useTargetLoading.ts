@@ -3,6 +3,8 @@
 import { useFocusEffect, useNavigation } from '@react-navigation/native';
 import { useCallback, useEffect } from 'react';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
+import { useFocusReturn } from '../../../components/page/useFocusReturn';
+import { getAppDataWriteEpoch } from '../../../database/base/appDataWriteEpoch';
 import { logger } from '../../../ground/logger/logger';
 import type { DataCollectionParams } from '../../../routes/routes';
 import { useDataCollectionStore } from '../../../stores/observations/useDataCollectionStore';
@@ -49,4 +51,12 @@ export function useTargetLoading(route: DataCollectionParams): void {
     }
   });
   useFocusEffect(useCallback(() => void reload(), [reload]));
+  // What is told of the targets may have been changed in the care plan meanwhile.
+  useFocusReturn(() => {
+    const { listLoadedAtWriteEpoch, loadTargetsForSession, ...shown } = useDataCollectionStore.getState();
+    const isOutdated = listLoadedAtWriteEpoch !== getAppDataWriteEpoch();
+    if (shown.encounterAssignmentId === encounterAssignmentId && isOutdated) {
+      void loadTargetsForSession(encounterAssignmentId, shown.sessionStatus);
+    }
+  });
 }
