@@ -127,6 +127,16 @@ describe('choosing the behavior', () => {
     expect(screen.queryByText('On this care plan')).toBeNull();
   });
 
+  it('offers what a sync brings', async () => {
+    const landSync = catchSyncs();
+    openPicker();
+    await screen.findByRole('button', { name: /^Throwing things, / });
+    const behavior = clinical.id('mia-throwing');
+    await clinical.rows("UPDATE msemr_careplan SET msemr_title = 'Throwing toys' WHERE id = ?", behavior);
+    landSync();
+    await screen.findByRole('button', { name: /^Throwing toys, / });
+  });
+
   it('makes one behavior and one objective of a new name, however many observations follow', async () => {
     openPicker();
     await press('New behavior');

@@ -1,6 +1,6 @@
 // The first step of recording an ABC observation in a session: which behaviour it is about. That is one of the learner's,
 // or one that is named here. Nothing is written before the observation itself is saved.
-import { type RouteProp, useFocusEffect, useNavigation, useRoute } from '@react-navigation/native';
+import { type RouteProp, useNavigation, useRoute } from '@react-navigation/native';
 import type { StackNavigationProp } from '@react-navigation/stack';
 import { useCallback, useState } from 'react';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
@@ -10,10 +10,12 @@ import { SearchField } from '../../../../components/fields/SearchField';
 import { ScreenHeader } from '../../../../components/headers/ScreenHeader';
 import { useCharacterLimit } from '../../../../components/hooks/useCharacterLimit';
 import { useEventCallback } from '../../../../components/hooks/useEventCallback';
+import { useFollowStoredData } from '../../../../components/hooks/useFollowStoredData';
+import { useLoaded } from '../../../../components/hooks/useLoaded';
 import { usePalette } from '../../../../components/hooks/usePalette';
 import { GroupedList } from '../../../../components/lists/GroupedList';
+import { ReadFailure } from '../../../../components/lists/ReadFailure';
 import { useReadableColumnStyle } from '../../../../components/page/layoutHooks';
-import { logger } from '../../../../ground/logger/logger';
 import { EDGE_TO_EDGE } from '../../../../ground/theme/edgeToEdge';
 import { spacing, typography } from '../../../../ground/theme/themeTokens';
 import type { AbcCaptureParams } from '../../../../routes/routes';
@@ -26,8 +28,7 @@ import { BehaviorSection } from './BehaviorSection';
 type Navigation = StackNavigationProp<AbcCaptureParams, 'AbcBehaviorPicker'>;
 
 const SEARCH_LABEL = 'Search behaviors';
-
-const log = logger.child('AbcBehaviorPicker');
+const NO_BEHAVIORS: readonly AbcBehaviorChoice[] = [];
 
 export function AbcBehaviorPicker() {
   const { encounterAssignmentId, patientId } =
@@ -35,7 +36,7 @@ export function AbcBehaviorPicker() {
   const navigation = useNavigation<Navigation>();
   const palette = usePalette();
   const readableColumn = useReadableColumnStyle();
-  const { behaviors, isLoading } = useBehaviorChoices(patientId);
+  const { behaviors, isLoading, isUnknown, readAgain } = useBehaviorChoices(patientId);
   const [search, setSearch] = useState('');
   const wanted = search.trim().toLowerCase();
   const kept = behaviors.filter(({ name }) => name.toLowerCase().includes(wanted));
@@ -75,6 +76,7 @@ export function AbcBehaviorPicker() {
           <Text style={[styles.caption, { color: palette.textTertiaryStronger }]}>
             Not on the care plan? Add it here — we handle where it belongs.
           </Text>
+          {isUnknown ? <ReadFailure onRetry={readAgain} /> : null}
           {behaviors.length > 0 ? (
             <SearchField
               value={search}
@@ -105,29 +107,15 @@ export function AbcBehaviorPicker() {
   );
 }
 
-/** Read again whenever the screen has its focus: an observation may have given a behaviour another state. */
+/** Observations, on this device or another one, give behaviours another state, and add new ones. */
 function useBehaviorChoices(patientId: string) {
-  const [behaviors, setBehaviors] = useState<readonly AbcBehaviorChoice[]>([]);
-  const [isLoading, setIsLoading] = useState(true);
-  useFocusEffect(
-    useCallback(() => {
-      let isWanted = true;
-      void listAbcBehaviorChoices(patientId, null, { inProgressOnly: true })
-        .then(
-          (read) => {
-            if (isWanted) setBehaviors(read);
-          },
-          (error) => log.error('Failed to load behaviours', error),
-        )
-        .then(() => {
-          if (isWanted) setIsLoading(false);
-        });
-      return () => {
-        isWanted = false;
-      };
-    }, [patientId]),
+  const load = useCallback(
+    () => listAbcBehaviorChoices(patientId, null, { inProgressOnly: true }),
+    [patientId],
   );
-  return { behaviors, isLoading };
+  const { value, isLoading, hasFailed, readAgain } = useLoaded('AbcBehaviorPicker', load);
+  useFollowStoredData(() => void readAgain());
+  return { behaviors: value ?? NO_BEHAVIORS, isLoading, isUnknown: hasFailed && value === null, readAgain };
 }
 
 function NewBehaviorRow({ onSubmit }: { readonly onSubmit: (name: string) => void }) {
