@@ -11,6 +11,11 @@ export function useInlineAddText() {
       setIsActive(false);
       setText('');
     },
+    /** With a text that could not be added, unless another one is being typed by now. */
+    reopen: (unadded: string) => {
+      setIsActive(true);
+      setText((typed) => typed || unadded);
+    },
     /** For the row, which also needs to know what submitting does. */
     row: { isActive, text, onOpen: () => setIsActive(true), onChangeText: setText },
   };

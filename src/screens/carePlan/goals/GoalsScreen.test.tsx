@@ -49,6 +49,19 @@ it('adds a goal under its trimmed name, and leads on to its targets', async () =
   await screen.findByText(/^Targets .*"goalDefinitionId":"[^"]+","goalName":"Says hello"/);
 });
 
+it('keeps the name of a goal that could not be added', async () => {
+  open();
+  await press('Add custom goal');
+  const write = vi.spyOn(databaseService, 'transaction').mockRejectedValue(new Error('disk full'));
+  const input = await screen.findByLabelText('Add custom goal input');
+  fireEvent.change(input, { target: { value: 'Says hello' } });
+  fireEvent.keyDown(input, { key: 'Enter' });
+  await waitFor(() => expect(screens.alerts.last()?.message).toMatch(/^Failed to add the goal/));
+  write.mockRestore();
+  fireEvent.keyDown(await screen.findByDisplayValue('Says hello'), { key: 'Enter' });
+  await screen.findByRole('button', { name: 'Goal: Says hello, just added' });
+});
+
 it('writes the edits of the goals when they are saved', async () => {
   open();
   await addGoal('Says hello');

@@ -10,7 +10,7 @@ export type GoalAdding = ReturnType<typeof useGoalAdding>;
 
 /** `add` answers the id of the new goal, null when it failed. There is none while goals have no place to be added to. */
 export function useGoalAdding(add: ((name: string) => Promise<string | null>) | null, onAdded: () => void) {
-  const { name, close, row } = useInlineAddText();
+  const { name, close, reopen, row } = useInlineAddText();
   const [justAdded, setJustAdded] = useState(NONE);
   const [highlighted, setHighlighted] = useState<string | null>(null);
 
@@ -30,11 +30,12 @@ export function useGoalAdding(add: ((name: string) => Promise<string | null>) | 
   );
 
   const submit = async () => {
-    if (name && !add) return;
+    if (!name) return close();
+    if (!add) return;
     // Before the wait: the row is ready for the next goal, and a second Return can't add this one again.
     close();
-    const id = name && add ? await add(name) : null;
-    if (!id) return;
+    const id = await add(name);
+    if (!id) return reopen(name);
     setJustAdded((ids) => [id, ...ids]);
     setHighlighted(id);
     onAdded();
