@@ -3,7 +3,10 @@ import '../../../tests/support/installedBrowserGlobals';
 import { act, renderHook } from '@testing-library/react';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { ToastContext } from '../../components/toasts/toastContext';
-import { checkTrackedSeries } from '../../services/sessions/series/SeriesGenerationTracker';
+import {
+  checkTrackedSeries,
+  type EndedGeneration,
+} from '../../services/sessions/series/SeriesGenerationTracker';
 import { syncService } from '../../services/sync/syncService';
 import { useSeriesResults } from './useSeriesResults';
 
@@ -17,16 +20,19 @@ const checkSeries = () =>
     ),
   });
 
+const endSeries = (...ended: EndedGeneration[]) =>
+  vi.mocked(checkTrackedSeries).mockImplementationOnce(async (tell) => {
+    await tell?.(ended);
+    return ended;
+  });
+
 beforeEach(() => {
   showToast.mockClear();
   vi.spyOn(syncService, 'getIsReachable').mockReturnValue(true);
 });
 
 it('tells about series that ended also when the connection is lost meanwhile, failures last', async () => {
-  vi.mocked(checkTrackedSeries).mockResolvedValueOnce([
-    { state: 'stalled' },
-    { state: 'complete', count: 4 },
-  ]);
+  endSeries({ state: 'stalled' }, { state: 'complete', count: 4 });
   const isOnline = vi.spyOn(syncService, 'getIsOnline').mockReturnValue(true);
   let endSync = () => {};
   vi.spyOn(syncService, 'sync').mockReturnValue(
@@ -43,7 +49,7 @@ it('tells about series that ended also when the connection is lost meanwhile, fa
 });
 
 it('brings the new sessions also when a sync runs that may have asked for them too early', async () => {
-  vi.mocked(checkTrackedSeries).mockResolvedValueOnce([{ state: 'complete', count: 4 }]);
+  endSeries({ state: 'complete', count: 4 });
   vi.spyOn(syncService, 'getIsOnline').mockReturnValue(true);
   let isRunning = true;
   let endRunning = () => {};

@@ -29,10 +29,13 @@ export function useSeriesResults(): void {
       if (isChecking || AppState.currentState !== 'active') return;
       isChecking = true;
       try {
-        const ended = await checkTrackedSeries();
-        if (ended.length > 0) await bringSessions();
-        // The connection may be gone by now, but nobody will tell about these again.
-        if (isOpen()) for (const generation of stalledLast(ended)) showToast(resultToast(generation));
+        await checkTrackedSeries(async (ended) => {
+          await bringSessions();
+          // Also when the connection is gone by now. Whoever has left hears of them another time.
+          if (!isOpen()) return false;
+          for (const generation of stalledLast(ended)) showToast(resultToast(generation));
+          return true;
+        });
       } catch (error) {
         log.debug('repeating sessions not checked', error);
       } finally {

@@ -49,21 +49,30 @@ export async function trackSeriesGeneration({ seriesIds, patientId, count }: Ser
   await inOrder(async () => save([...(await read()), entry]));
 }
 
-/** Gives the generations that have ended since the last check. */
-export async function checkTrackedSeries(): Promise<EndedGeneration[]> {
+/**
+ * Gives the generations that have ended since the last check. `tell` answers whether the user has heard of them: until then
+ * they are not forgotten.
+ */
+export async function checkTrackedSeries(
+  tell: (ended: readonly EndedGeneration[]) => Promise<boolean> = async () => true,
+): Promise<EndedGeneration[]> {
   if (isChecking) return [];
   isChecking = true;
   const clearsBefore = clearCount;
   try {
     const tracked = await inOrder(read);
     const ended: EndedGeneration[] = [];
+    const endedKeys: string[] = [];
     const removed = new Set<string>();
     for (const entry of tracked) {
       const end = isOfOpenAccount(entry) ? await findEnd(entry) : null;
-      if (end) ended.push(end);
-      if (end || Date.now() - entry.trackedAt >= GIVEN_UP_AFTER_MS) removed.add(keyOf(entry));
+      if (end) {
+        ended.push(end);
+        endedKeys.push(keyOf(entry));
+      } else if (Date.now() - entry.trackedAt >= GIVEN_UP_AFTER_MS) removed.add(keyOf(entry));
     }
     if (clearCount !== clearsBefore) return [];
+    if (ended.length > 0 && (await tell(ended))) for (const key of endedKeys) removed.add(key);
     if (removed.size > 0) {
       await inOrder(async () => {
         if (clearCount !== clearsBefore) return;

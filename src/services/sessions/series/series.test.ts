@@ -116,6 +116,8 @@ describe('a series', () => {
     environments.setActiveAccount(environments.getEnvironmentName(), `${account}-colleague`);
     expect(await checkTrackedSeries()).toEqual([]);
     environments.setActiveAccount(environments.getEnvironmentName(), account);
+    // The app was closed, or the account left, before anybody was told.
+    expect(await checkTrackedSeries(async () => false)).toEqual([{ state: 'stalled' }]);
     expect(await checkTrackedSeries()).toEqual([{ state: 'stalled' }]);
 
     await trackSeriesGeneration({ seriesIds, patientId: request.patientId, count: null });
