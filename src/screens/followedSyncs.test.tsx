@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 // Lists that nobody would think to open anew follow the syncs that land while somebody looks at them.
-import { screen, waitFor } from '@testing-library/react';
+import { fireEvent, screen, waitFor } from '@testing-library/react';
 import type { ComponentType } from 'react';
 import { expect, it, vi } from 'vitest';
 import { catchSyncs } from '../../tests/support/screens/catchSyncs';
@@ -9,6 +9,7 @@ import { renderRoute } from '../../tests/support/screens/renderRoute';
 import { featureFlagService } from '../ground/flags/featureFlagService';
 import { generateId } from '../ground/ids/ids';
 import { createUserGoal } from '../queries/carePlan/goalBank';
+import { insertTargetComment, updateTargetComment } from '../queries/targets/saveTargetComment';
 import { insertLibraryTargetDefinition } from '../queries/targets/targetDefinitions';
 import type { StudentsParams } from '../routes/routes';
 import { createCustomBehavior } from '../services/behaviors/behaviorLibrary';
@@ -18,6 +19,8 @@ import { BehaviorObjectivesScreen } from './behaviors/newObjectives/BehaviorObje
 import { GoalsScreen } from './carePlan/goals/GoalsScreen';
 import { TargetsScreen } from './carePlan/targets/TargetsScreen';
 import { CareTeamManagementScreen } from './reports/careTeam/CareTeamManagementScreen';
+import { TargetDefinitionScreen } from './targets/config/TargetDefinitionScreen';
+import { TargetCommentScreen } from './targets/history/TargetCommentScreen';
 
 const { clinical } = setUpClinicalScreens('supervisor');
 
@@ -78,6 +81,18 @@ const CASES: Readonly<Record<string, Case>> = {
     change: () => ensureBehaviorObjective(clinical.id('leo-throwing'), 'Reduce Rate', true, generateId),
     after: /^Already added$/,
   },
+  'what a target is about': {
+    route: 'TargetDefinition',
+    Screen: TargetDefinitionScreen,
+    params: () => ({ targetId: clinical.id('mia-trials') }),
+    before: /^Mia Stone$/,
+    change: () =>
+      clinical.rows(
+        "UPDATE msemr_goal SET kvt_instructions = 'Point first' WHERE id = ?",
+        clinical.id('mia-trials'),
+      ),
+    after: /^Point first$/,
+  },
   'the people of a care team': {
     route: 'CareTeamManagement',
     Screen: CareTeamManagementScreen,
@@ -99,4 +114,21 @@ it.each(Object.entries(CASES))('follows a sync: %s', async (_name, { route, Scre
   await shown.change();
   landSync();
   await waitFor(() => expect(screen.getAllByText(shown.after).length).toBeGreaterThan(count));
+});
+
+it('follows a comment until somebody changes it here', async () => {
+  vi.spyOn(featureFlagService, 'isEnabled').mockReturnValue(true);
+  clinical.signIn('supervisor');
+  const landSync = catchSyncs();
+  const targetId = clinical.id('mia-trials');
+  const commentId = await insertTargetComment(targetId, 'Sit beside her');
+  renderRoute('TargetComment', { targetId, commentId }, TargetCommentScreen);
+  await screen.findByDisplayValue('Sit beside her');
+  await updateTargetComment(commentId, 'Sit opposite', 'Sit beside her');
+  landSync();
+  const field = await screen.findByDisplayValue('Sit opposite');
+  fireEvent.change(field, { target: { value: 'Sit opposite, please' } });
+  await updateTargetComment(commentId, 'Stand', 'Sit opposite');
+  landSync();
+  expect(screen.getByDisplayValue('Sit opposite, please')).toBeTruthy();
 });

@@ -3,6 +3,7 @@ import { type RouteProp, useRoute } from '@react-navigation/native';
 import { useCallback, useState } from 'react';
 import { StyleSheet } from 'react-native';
 import { CaretFollowingScrollView } from '../../../components/fields/CaretFollowingScrollView';
+import { useFollowStoredData } from '../../../components/hooks/useFollowStoredData';
 import { useLoaded } from '../../../components/hooks/useLoaded';
 import { GroupedList } from '../../../components/lists/GroupedList';
 import { useReadableColumnStyle } from '../../../components/page/layoutHooks';
@@ -31,21 +32,26 @@ export function TargetDefinitionScreen() {
     useCallback(() => loadTargetConfigurationForm(targetId), [targetId]),
   );
   if (!value) return <LoadingScreen title={TITLE} loaded={loaded} notFound="Target not found." />;
-  return <DefinitionForm key={value.id} form={value} isEditor={canEditCarePlan} />;
+  return (
+    <DefinitionForm key={value.id} form={value} isEditor={canEditCarePlan} readAgain={loaded.readAgain} />
+  );
 }
 
 interface DefinitionFormProps {
   readonly form: TargetConfigurationForm;
   readonly isEditor: boolean;
+  readonly readAgain: () => Promise<void>;
 }
 
-function DefinitionForm({ form, isEditor }: DefinitionFormProps) {
+function DefinitionForm({ form, isEditor, readAgain }: DefinitionFormProps) {
   const readableColumn = useReadableColumnStyle();
   const [edits, setEdits] = useState<Partial<SharedSettings>>({});
   const change = (part: Partial<SharedSettings>) => setEdits((current) => ({ ...current, ...part }));
   const values = { ...form, ...edits };
   const changes = changedValues<SharedSettings>(edits, form);
   const isDirty = Object.keys(changes).length > 0;
+  // What is being typed goes on over the text that it was made from.
+  useFollowStoredData(() => void readAgain(), !isDirty);
   const isEditable = isEditor && !isClosedTarget(form);
   return (
     <EditScreen

@@ -1,6 +1,7 @@
 // A comment of a BCBA on a target. Its author can change it; everybody else reads it.
 import { type RouteProp, useRoute } from '@react-navigation/native';
 import { useCallback, useState } from 'react';
+import { useFollowStoredData } from '../../../components/hooks/useFollowStoredData';
 import { useLoaded } from '../../../components/hooks/useLoaded';
 import { GroupedList } from '../../../components/lists/GroupedList';
 import { formatDate } from '../../../ground/dates/formatDates';
@@ -33,16 +34,24 @@ export function TargetCommentScreen() {
   if (commentId && !value) {
     return <LoadingScreen title={TITLE} loaded={loaded} notFound="Comment not found." />;
   }
-  return <CommentForm key={commentId} comment={value} />;
+  return <CommentForm key={commentId} comment={value} readAgain={loaded.readAgain} />;
 }
 
-/** Null for a new one. */
-function CommentForm({ comment }: { readonly comment: HistoryItem | null }) {
+interface CommentFormProps {
+  /** Null for a new one. */
+  readonly comment: HistoryItem | null;
+  readonly readAgain: () => Promise<void>;
+}
+
+function CommentForm({ comment, readAgain }: CommentFormProps) {
   const { targetId, targetName, patientName } = useRoute<RouteProp<StudentsParams, 'TargetComment'>>().params;
   const userId = useAuthStore((state) => state.userId);
   const savedText = comment?.noteText ?? '';
-  const [text, setText] = useState(savedText);
-  const isDirty = text !== savedText;
+  /** Null until it differs from what is stored: until then the screen follows that. */
+  const [typed, setTyped] = useState<string | null>(null);
+  const text = typed ?? savedText;
+  const isDirty = typed !== null;
+  useFollowStoredData(() => void readAgain(), comment !== null && !isDirty);
   const isAuthor = comment === null || idsEqual(comment.performerId, userId);
   return (
     <EditScreen
@@ -64,7 +73,7 @@ function CommentForm({ comment }: { readonly comment: HistoryItem | null }) {
             <TextAreaField
               label="Comment"
               value={text}
-              onChange={setText}
+              onChange={(next) => setTyped(next === savedText ? null : next)}
               isEditable={isAuthor}
               placeholder="What should the technicians know?"
               autoFocus={comment === null}
