@@ -24,6 +24,8 @@ function breakWrite(number: number): () => void {
 }
 
 it('adds targets through own copies, none of them twice when the first attempt breaks off', async () => {
+  // Targets that were made from no definition: none of their goals is the one that is asked for.
+  await clinical.rows("UPDATE msemr_goal SET kvt_Instantiatescanonical_id = ''");
   renderRoute(
     'TargetDefinitionLibrary',
     { carePlanId: clinical.id('mia'), goalDefinitionId: clinical.id('goal-naming') },

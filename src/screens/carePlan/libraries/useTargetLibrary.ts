@@ -108,9 +108,9 @@ export function useTargetLibrary(params: Params) {
   const save = async () => {
     library.setIsSaving(true);
     try {
-      const knownPlanId = await getCarePlanIdForDefinition(goalId ?? '', learnerId, episodeOfCareId);
+      const knownPlanId = goalId && (await getCarePlanIdForDefinition(goalId, learnerId, episodeOfCareId));
       const createdGoal = knownPlanId ? null : await resolveGoal(targetPlace(params));
-      const carePlanId = knownPlanId ?? createdGoal?.carePlanId ?? learnerId;
+      const carePlanId = knownPlanId || (createdGoal?.carePlanId ?? learnerId);
       // Whatever may fail belongs to the run: after a failure the next one adds what is ticked by then.
       const goal = await runOnce(async () => {
         await addTo(carePlanId);
