@@ -26,7 +26,7 @@ import { runClientInitialSync } from '../../src/services/sync/initial/runClientI
 import { startPush } from '../../src/services/sync/push/startPush';
 import { readDroppedClinicalDataFlag } from '../../src/services/sync/status/droppedClinicalData';
 import { syncService } from '../../src/services/sync/syncService';
-import { startRestoringPhases } from '../../src/services/targets/phases/startRestoringPhases';
+import { restorePhases, startRestoringPhases } from '../../src/services/targets/phases/startRestoringPhases';
 import {
   appendExclusionEvent,
   EXCLUDED_OBSERVATION_STATUS,
@@ -172,6 +172,8 @@ const commands: DeviceCommands = {
     const unsubscribe = onSyncPhase((phase) => phases.push(phase));
     await syncService.sync('manual');
     unsubscribe();
+    // By itself it may follow half a second later, when a round is over.
+    await restorePhases();
     return phases.at(-1) ?? 'none';
   },
   async query({ sql, params }) {

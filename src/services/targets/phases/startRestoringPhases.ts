@@ -14,7 +14,7 @@ export function startRestoringPhases(): () => void {
   });
 }
 
-async function restorePhases(): Promise<void> {
+export async function restorePhases(): Promise<void> {
   const { correctFutureChanges } = await import('./correctFutureChanges');
   const { restoreNewestPhases } = await import('./restoreNewestPhase');
   await correctFutureChanges();
