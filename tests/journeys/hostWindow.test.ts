@@ -219,8 +219,10 @@ test('the window follows the light and the dark appearance of the system', async
   for (const colorScheme of ['light', 'dark'] as const) {
     await app.page.emulateMedia({ colorScheme });
     await signIn.waitFor();
-    // The screen fades in.
-    await app.page.evaluate(() => Promise.all(document.getAnimations().map(({ finished }) => finished)));
+    // The screen fades in; the animation of a part that goes meanwhile never finishes.
+    await app.page.evaluate(() =>
+      Promise.allSettled(document.getAnimations().map(({ finished }) => finished)),
+    );
     pictures.push(readFileSync(await app.screenshot(`window-${colorScheme}`)));
   }
   const [light, dark] = pictures;

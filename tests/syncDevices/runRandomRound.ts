@@ -195,7 +195,14 @@ class RandomRound {
   private async restart(device: SyncDevice): Promise<void> {
     this.report.restarts += 1;
     await device.kill();
-    await device.start();
+    try {
+      await device.start();
+    } catch {
+      // It was killed in its first download, which must begin anew: people try again when the network is back.
+      this.server.control.removeRule();
+      await device.kill();
+      await device.start();
+    }
   }
 
   /** Time passes for everybody alike. */
