@@ -281,6 +281,28 @@ describe.each(PUSH_PATHS)('through the %s', (path) => {
     expect(await window.queued()).toEqual([]);
   });
 
+  it('takes a value for that of others although it was refused here before, and the answer lost', async () => {
+    const table = 'msemr_observation';
+    const id = window.id('session-ready-note');
+    await change(table, id, { msemr_comment: 'Calm' });
+    window.changeElsewhere(table, id, { msemr_comment: 'Tired' });
+    server.control.addRule({ match: { table, id }, times: 1, do: { drop: 'after' } });
+    await window.push();
+    // The same again meets the conflict, and what is made of it gets lost, too.
+    server.control.addRule({ match: { table, id, nth: 2 }, do: { drop: 'before' } });
+    await window.push();
+    expect(await window.local(table, id)).toMatchObject({ msemr_comment: 'Tired' });
+    server.control.removeRule();
+    window.changeElsewhere(table, id, { msemr_comment: 'Calm' });
+    await window.pull();
+    vi.useFakeTimers({ toFake: ['Date'] });
+    vi.setSystemTime(Date.now() + 5 * 60_000);
+    await window.push();
+    await window.pull();
+    expect(window.remote(table, id)).toMatchObject({ msemr_comment: 'Calm' });
+    expect(await window.local(table, id)).toMatchObject({ msemr_comment: 'Calm' });
+  });
+
   it('keeps what was changed here after a request whose answer was lost, also once nothing remembers it', async () => {
     const id = window.id('session-ready-note');
     await change('msemr_observation', id, { msemr_comment: 'First' });

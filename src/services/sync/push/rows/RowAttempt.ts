@@ -74,13 +74,20 @@ export class RowAttempt implements RowPush {
   }
 
   /**
-   * The server has refused the last request: what it carried is no value of this device there. The first sending of a new
-   * row stays, as it tells what was emptied since.
+   * The server has refused the last request: what it carried is no value of this device there, and neither is it from an
+   * earlier request whose answer got lost. The first sending of a new row stays, as it tells what was emptied since.
    */
   forgetRefusedSending(): void {
-    const sent = parseSentValues(this.change.sentValues);
-    if (this.change.operation === 'insert' && sent.length === 1) return;
-    const earlier = sent.slice(0, -1);
+    const { operation, sentValues } = this.change;
+    const sent = parseSentValues(sentValues);
+    const refused = sent.at(-1);
+    if (!refused || (operation === 'insert' && sent.length === 1)) return;
+    const withoutRefused = (values: SqlRow): SqlRow =>
+      Object.fromEntries(Object.entries(values).filter(([column, value]) => refused[column] !== value));
+    const earlier = sent
+      .slice(0, -1)
+      .map((values, index) => (operation === 'insert' && index === 0 ? values : withoutRefused(values)))
+      .filter((values) => Object.keys(values).length > 0);
     this.change = { ...this.change, sentValues: earlier.length > 0 ? JSON.stringify(earlier) : null };
   }
 
