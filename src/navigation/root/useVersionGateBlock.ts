@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useState } from 'react';
+import { useCallback, useEffect, useRef, useState } from 'react';
 import { useOnForeground } from '../../components/hooks/useOnForeground';
 import { AppVersionGate } from '../../services/desktopUpdate/AppVersionGate';
 import { afterUnsavedWork } from './afterUnsavedWork';
@@ -9,11 +9,18 @@ import { afterUnsavedWork } from './afterUnsavedWork';
  */
 export function useVersionGateBlock(): { readonly isBlocked: boolean } {
   const [isBlocked, setIsBlocked] = useState(() => AppVersionGate.getLastDecision()?.isForceUpdate ?? false);
+  const endWait = useRef(() => {});
   const evaluate = useCallback(async () => {
     const decision = await AppVersionGate.evaluate();
-    if (decision) afterUnsavedWork(() => setIsBlocked(decision.isForceUpdate));
+    if (!decision) return;
+    // An older verdict may still be waiting.
+    endWait.current();
+    endWait.current = afterUnsavedWork(() => setIsBlocked(decision.isForceUpdate));
   }, []);
-  useEffect(() => void evaluate(), [evaluate]);
+  useEffect(() => {
+    void evaluate();
+    return () => endWait.current();
+  }, [evaluate]);
   useOnForeground(() => void evaluate());
   return { isBlocked };
 }
