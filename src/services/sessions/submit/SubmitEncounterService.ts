@@ -34,6 +34,7 @@ import {
   logPushFailure,
 } from '../../sync/push/submit/directPushFailure';
 import { SessionRefreshService } from '../pulled/SessionRefreshService';
+import { attempt } from './attempt';
 import { keepSignedNote } from './keepSignedNote';
 import { pushSessionQueue } from './pushSessionQueue';
 import { pushSubmittedSession } from './pushSubmittedSession';
@@ -102,9 +103,8 @@ class SessionSubmit {
       await this.sendOwedNoteVersion();
       await pushSessionQueue(id, this.generation);
       checkGeneration();
-      await this.attempt(
-        'could not ask whether a session is submitted or canceled already (non-fatal):',
-        () => SessionRefreshService.applyRemoteClosure(id),
+      await attempt('could not ask whether a session is submitted or canceled already (non-fatal):', () =>
+        SessionRefreshService.applyRemoteClosure(id),
       );
       checkGeneration();
     }
@@ -122,7 +122,7 @@ class SessionSubmit {
       await noteSentSubmit(id, submittedOn, tx);
     });
     await updateEncounterAssignment(id, flip, checkGeneration);
-    await this.attempt('Submit-confirmation ledger write failed (non-fatal):', () =>
+    await attempt('Submit-confirmation ledger write failed (non-fatal):', () =>
       databaseService.transaction(async (tx) => {
         checkGeneration();
         await recordSessionSubmitAttempt(id, new Date().toISOString(), tx);
@@ -239,7 +239,7 @@ class SessionSubmit {
 
   /** Nothing is queued: the change that the submit queued carries the restored values. */
   private async restore(previous: SqlRow): Promise<void> {
-    await this.attempt('could not restore the session after a refused submit:', () =>
+    await attempt('could not restore the session after a refused submit:', () =>
       databaseService.transaction(async (tx) => {
         this.checkGeneration();
         await updateEncounterAssignmentLocalOnly(this.id, previous, tx);
@@ -266,16 +266,6 @@ class SessionSubmit {
       dataTrace.lossEvent('submit_unconfirmed_at_push', details, 'info');
     }
     await trackSubmittedSession(id, { online: this.isOnline, confirmed: verdict === 'submitted' });
-  }
-
-  /** Only a cancellation passes. */
-  private async attempt(failure: string, work: () => Promise<unknown>): Promise<void> {
-    try {
-      await work();
-    } catch (error) {
-      if (error instanceof SyncCancelledError) throw error;
-      log.warn(failure, error);
-    }
   }
 }
 

@@ -2,18 +2,15 @@
 // twice: of a submit that was cut off, the next look at the server's copy makes up for it.
 import { databaseService } from '../../../database/databaseService';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
-import { logger } from '../../../ground/logger/logger';
 import {
   createSignedSessionNoteSnapshot,
   type SignedNoteTemplate,
 } from '../../../queries/notes/signedNoteSnapshots';
 import { forgetSentSubmits } from '../../../queries/sessions/submitLedger';
-import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
 import { sessionNotePersister } from '../../notes/drafts/SessionNotePersister';
 import { queueSessionNoteVersionFetch } from '../../sync/push/signatures/sessionNoteVersionQueue';
 import { syncService } from '../../sync/syncService';
-
-const log = logger.child('SubmitEncounterService');
+import { attempt } from './attempt';
 
 /** Only a cancellation rejects. */
 export async function keepSignedNote(
@@ -50,13 +47,4 @@ async function readSignedNoteTemplate(sessionId: string): Promise<SignedNoteTemp
   if (!featureFlagService.isEnabled('enableBrevanNoteTemplates')) return null;
   const draft = await sessionNotePersister.restoreDraft(sessionId);
   return { templateId: draft?.templateId ?? null, templateRevision: draft?.templateRevision ?? null };
-}
-
-async function attempt(failure: string, work: () => Promise<unknown>): Promise<void> {
-  try {
-    await work();
-  } catch (error) {
-    if (error instanceof SyncCancelledError) throw error;
-    log.warn(failure, error);
-  }
 }
