@@ -3,9 +3,10 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type PracticeServer, startPracticeServer } from '../../practice-server/startPracticeServer';
-import { settled, signInWithPin } from '../support/practiceUser';
+import { signInWithPin } from '../support/practiceUser';
 import { type DesktopApp, launchDesktopApp } from '../support/window/desktopApp';
 import { PUBLIC_PORT } from '../support/window/journey';
+import { signOnPad } from '../support/window/signOnPad';
 
 let server: PracticeServer;
 let laptop: DesktopApp;
@@ -65,13 +66,7 @@ async function openSigning(page: Page) {
 async function sign(page: Page) {
   await openSigning(page);
   await press(page, 'Signatures, Not signed');
-  const pad = page.getByRole('img', { name: 'Service provider live signature pad' });
-  // The sheet still opens at first.
-  const { x, y } = (await settled(() => pad.boundingBox())) ?? { x: 0, y: 0 };
-  await page.mouse.move(x + 40, y + 40);
-  await page.mouse.down();
-  await page.mouse.move(x + 160, y + 80, { steps: 8 });
-  await page.mouse.up();
+  await signOnPad(page, 'Service provider live signature pad');
   await page.getByText('1 of 2 signed').locator('visible=true').first().waitFor();
 }
 

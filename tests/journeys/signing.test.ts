@@ -3,6 +3,7 @@ import type { Page } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
 import { expectAccessible } from '../support/practiceUser';
 import { startJourney } from '../support/window/journey';
+import { signOnPad } from '../support/window/signOnPad';
 
 const { openAs } = await startJourney({ flags: 'all' });
 let page: Page;
@@ -12,14 +13,6 @@ beforeAll(async () => {
   await page.getByTestId('home-todo-signatures').click();
 });
 
-async function sign(padName: string) {
-  const pad = await page.getByRole('img', { name: padName }).boundingBox();
-  const { x, y } = pad ?? { x: 0, y: 0 };
-  await page.mouse.move(x + 40, y + 40);
-  await page.mouse.down();
-  await page.mouse.move(x + 160, y + 80, { steps: 8 });
-  await page.mouse.up();
-}
 /** The sheet ends where the footer begins. */
 async function isCaregiverPadInSight() {
   const pad = await page.getByRole('img', { name: 'Caregiver live signature pad' }).boundingBox();
@@ -34,7 +27,7 @@ test('an own session is signed and submitted', async () => {
   await press('Sign & Submit');
   await press('Signatures, Not signed');
   await expectAccessible(page);
-  await sign('Service provider live signature pad');
+  await signOnPad(page, 'Service provider live signature pad');
   // With the mouse: the test driver itself would scroll to the row.
   const row = await page.getByRole('button', { name: 'Caregiver signature, optional' }).boundingBox();
   await page.mouse.click((row?.x ?? 0) + 50, (row?.y ?? 0) + 20);
@@ -55,7 +48,7 @@ test('the note of another session is read and co-signed', async () => {
   await waiting.first().click();
   await press('Co-sign Note');
   await expectAccessible(page);
-  await sign('Supervising BCBA signature pad');
+  await signOnPad(page, 'Supervising BCBA signature pad');
   await press('Submit');
   await expectToast("Co-signed Ada's note");
   await expect.poll(() => waiting.count()).toBe(count - 1);

@@ -8,6 +8,7 @@ import { expect, test } from 'vitest';
 import { signInWithPin } from '../support/practiceUser';
 import type { DesktopApp } from '../support/window/desktopApp';
 import { startJourneyPerTest } from '../support/window/journey';
+import { signOnPad } from '../support/window/signOnPad';
 
 const { server, launch, userDataDir } = await startJourneyPerTest();
 const REFUSAL = 'This is a read-only support session. Nothing was saved or sent.';
@@ -45,14 +46,6 @@ async function expectRefusal(page: Page): Promise<void> {
   while ((await dialogs.count()) > 0) await dialogs.last().getByRole('button').last().click();
 }
 
-async function sign(page: Page, padName: string): Promise<void> {
-  const { x, y } = (await page.getByRole('img', { name: padName }).boundingBox()) ?? { x: 0, y: 0 };
-  await page.mouse.move(x + 40, y + 40);
-  await page.mouse.down();
-  await page.mouse.move(x + 160, y + 80, { steps: 8 });
-  await page.mouse.up();
-}
-
 /** Names of the device's entries and databases that say something of the customer. */
 async function leftOf(person: string, page: Page): Promise<string[]> {
   const entries = await page.evaluate(() => Object.entries(localStorage).map((entry) => entry.join(' ')));
@@ -68,7 +61,7 @@ test('nothing that the engineer presses is written, and nothing is left', async 
   await press(page, /Sign & submit/);
   await press(page, 'Sign & Submit');
   await press(page, 'Signatures, Not signed');
-  await sign(page, 'Service provider live signature pad');
+  await signOnPad(page, 'Service provider live signature pad');
   await press(page, 'Submit');
   await expectRefusal(page);
   await press(page, /^Close/);
@@ -80,7 +73,7 @@ test('nothing that the engineer presses is written, and nothing is left', async 
     .first()
     .click();
   await press(page, 'Co-sign Note');
-  await sign(page, 'Supervising BCBA signature pad');
+  await signOnPad(page, 'Supervising BCBA signature pad');
   await press(page, 'Submit');
   await expectRefusal(page);
 
