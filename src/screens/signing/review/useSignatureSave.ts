@@ -2,6 +2,7 @@
 import { useRef, useState } from 'react';
 import { Alert } from 'react-native';
 import type { Logger } from '../../../ground/logger/logger';
+import { refusedWriteMessage } from '../../../ground/platform/CommandAdmissionClosedError';
 
 export interface SignatureSaveOptions {
   /** False when nothing was saved and the user was told why. */
@@ -31,7 +32,10 @@ export function useSignatureSave(options: SignatureSaveOptions): SignatureSave {
       if (await options.save()) return;
     } catch (error) {
       options.log.warn(options.failureLine, error);
-      Alert.alert(options.failureTitle, 'Nothing was recorded. Please try again.');
+      Alert.alert(
+        options.failureTitle,
+        refusedWriteMessage(error) ?? 'Nothing was recorded. Please try again.',
+      );
     }
     mark(false);
   };
