@@ -5,8 +5,12 @@ interface WrittenValue {
   value: string;
   /** False for a device that was killed before it could say so. */
   isCertain: boolean;
+  /** What its writer saw before. */
+  before: string;
   /** Somebody has seen it and written another one. */
   isReplaced: boolean;
+  /** That other one is what its writer saw before. */
+  isTakenBack: boolean;
 }
 
 export interface NotedWrite {
@@ -37,7 +41,14 @@ export class EditHistory {
       if (written.length === 0) this.originals.set(key, shown);
       const isOriginal = this.originals.get(key) === shown;
       if (seen && isCertain && !isOriginal) markReplaced(written, shown, String(value));
-      written.push({ writer, value: String(value), isCertain, isReplaced: false });
+      written.push({
+        writer,
+        value: String(value),
+        before: shown,
+        isCertain,
+        isReplaced: false,
+        isTakenBack: false,
+      });
     }
   }
 
@@ -71,6 +82,12 @@ export class EditHistory {
     );
   }
 
+  /** Whether somebody has put back what stood there before this value. */
+  isTakenBack(row: string, column: string, value: unknown): boolean {
+    const written = this.columns.get(`${row} ${column}`) ?? [];
+    return written.some((write) => write.value === String(value) && write.isTakenBack);
+  }
+
   /** What each writer left there last and nobody has seen since, unless it is the value that stands. */
   unseenLastWords(row: string, column: string, value: unknown): readonly { writer: string; value: string }[] {
     const written = (this.columns.get(`${row} ${column}`) ?? []).filter(({ isCertain }) => isCertain);
@@ -86,5 +103,7 @@ export class EditHistory {
 /** A value that was written more than once may be one that its writer never saw, like one that was there from the start. */
 function markReplaced(written: readonly WrittenValue[], seen: string, next: string): void {
   const [shown, ...others] = written.filter(({ value }) => value === seen);
-  if (shown && others.length === 0 && seen !== next) shown.isReplaced = true;
+  if (!shown || others.length > 0 || seen === next) return;
+  shown.isReplaced = true;
+  shown.isTakenBack = shown.before === next;
 }

@@ -78,7 +78,8 @@ async function checkRow(round: FinishedRound, row: string): Promise<string[]> {
     if (first && other !== value) faults.push(`${row} ${column} is ${other}, and ${value} on the server`);
     const isCleared =
       value === null && OBSERVATION_RESULT_COLUMNS.has(column) && hadDeletedEntries(round, id);
-    if (!history.isAllowed(row, column, value) && !history.deleted.has(row) && !isCleared) {
+    const isExplained = isCleared || history.deleted.has(row) || isSentAnew(round, row, column, value);
+    if (!history.isAllowed(row, column, value) && !isExplained) {
       faults.push(`${row} ${column} is ${value}: ${history.describe(row, column)}`);
       faults.push(...pushesOf(server, id, column));
     }
@@ -89,6 +90,19 @@ async function checkRow(round: FinishedRound, row: string): Promise<string[]> {
     ...checkExclusions(round, row, onServer),
     ...(await checkReplacedNotes(round, row, onServer)),
   ];
+}
+
+/**
+ * A device that never heard whether its value had arrived sends it again. When somebody has put back meanwhile what stood
+ * there before, the server's row looks as if it had not arrived: the device can't tell, and keeps what its user entered.
+ */
+function isSentAnew({ server, history }: FinishedRound, row: string, column: string, value: unknown) {
+  if (!history.isTakenBack(row, column, value)) return false;
+  const sent = pushesOf(server, row.split('/')[1] ?? '', column);
+  const arrived = sent.filter((line) =>
+    [200, undefined].some((status) => line.includes(` ${value} → ${status}`)),
+  );
+  return arrived.length > 1;
 }
 
 /** Who deletes the last entry of a target's summary, deletes the summary with it, or its result when it has a comment. */
