@@ -98,8 +98,21 @@ export async function saveAbcObservation(input: AbcObservationInput, db?: Queued
   await writeSelections(db, stored ? input : { ...input, shown: null }, now);
 }
 
+/** For callers outside this program. */
 export function deleteAbcObservation(observationId: string): Promise<void> {
   return changeAndSend((tx) => deleteWithParts(tx, OBSERVATION, observationId));
+}
+
+/** False, and it stays, when it was finished meanwhile: on another device or in another tab. */
+export function discardUnfinishedObservation(observationId: string): Promise<boolean> {
+  return changeAndSend(async (tx) => {
+    const [stored] = await tx.executeSql<{ isUnfinished: number }>(
+      `SELECT ${hasObservationStatusSql('o', 'preliminary')} AS isUnfinished FROM ${OBSERVATION} o WHERE o.id = ?`,
+      [observationId],
+    );
+    if (stored?.isUnfinished) await deleteWithParts(tx, OBSERVATION, observationId);
+    return !stored || Boolean(stored.isUnfinished);
+  });
 }
 
 // --- The observation ------------------------------------------------------------------------------------

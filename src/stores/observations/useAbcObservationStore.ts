@@ -20,7 +20,7 @@ import { setBehaviorCategory, type TypedBehaviorPatch } from '../../services/beh
 import { activatePending, resolveCapturedObjective } from '../../services/behaviors/resolveCapturedObjective';
 import {
   type AbcObservationInput,
-  deleteAbcObservation,
+  discardUnfinishedObservation,
   saveAbcObservation,
 } from '../../services/behaviors/saveAbcObservation';
 import { useDataCollectionStore } from './useDataCollectionStore';
@@ -62,7 +62,8 @@ export interface AbcObservationState extends AbcObservationData {
   resolveAbcObjective(behaviorId: string): Promise<string>;
   /** Gives the objective on which the observation is. */
   saveEvent(event: AbcEvent): Promise<string>;
-  discardEvent(observationId: string, sessionId: string | null): Promise<void>;
+  /** False when the observation was finished meanwhile: then it stays. */
+  discardEvent(observationId: string, sessionId: string | null): Promise<boolean>;
   loadReviewItems(patientId: string, episodeOfCareId?: string | null): Promise<void>;
   /**
    * What was captured turns out to be a behaviour that the care plan has. This and the other decisions are about the given
@@ -142,8 +143,9 @@ export const useAbcObservationStore = create<AbcObservationState>((set, get) => 
   },
 
   async discardEvent(observationId, sessionId) {
-    await deleteAbcObservation(observationId);
+    const isDiscarded = await discardUnfinishedObservation(observationId);
     await finishEventChange(sessionId);
+    return isDiscarded;
   },
 
   async loadReviewItems(patientId, episodeOfCareId = null) {

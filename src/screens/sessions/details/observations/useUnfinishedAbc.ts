@@ -2,15 +2,18 @@
 
 import { useFocusEffect } from '@react-navigation/native';
 import { useCallback } from 'react';
+import { Alert } from 'react-native';
 import { useInFront } from '../../../../components/hooks/useInFront';
 import { useOnSyncLanded } from '../../../../components/hooks/useOnSyncLanded';
 import { featureFlagService } from '../../../../ground/flags/featureFlagService';
 import { logger } from '../../../../ground/logger/logger';
 import { ask } from '../../../../ground/platform/ask';
+import { refusedWriteMessage } from '../../../../ground/platform/CommandAdmissionClosedError';
 import type { AbcSessionObservation } from '../../../../services/behaviors/abcObservations';
 import { useAbcObservationStore } from '../../../../stores/observations/useAbcObservationStore';
 
 const NONE: readonly AbcSessionObservation[] = [];
+const FINISHED_TEXT = 'This observation was finished in the meantime, so it was not deleted.';
 
 const log = logger.child('SessionDetailsScreen');
 
@@ -39,8 +42,13 @@ export async function discardUnfinishedAbc(item: AbcSessionObservation, sessionI
   );
   if (!isDiscarded) return;
   try {
-    await useAbcObservationStore.getState().discardEvent(item.observationId, sessionId);
+    const { discardEvent } = useAbcObservationStore.getState();
+    if (!(await discardEvent(item.observationId, sessionId))) Alert.alert('Observation Kept', FINISHED_TEXT);
   } catch (error) {
     log.warn('Failed to discard ABC observation', error);
+    Alert.alert(
+      'Error',
+      refusedWriteMessage(error) ?? 'Could not discard the observation. Please try again.',
+    );
   }
 }
