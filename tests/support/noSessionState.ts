@@ -7,6 +7,7 @@ export const noSessionState: Omit<
 > = {
   onlineValidationStatusService: { stop: () => undefined },
   sessionNotePersister: {
+    countUnfinishedNotes: async () => 0,
     clearAllDrafts: async () => undefined,
     clearSubmittedDrafts: async () => undefined,
     clearDraftsForAccount: async () => undefined,

@@ -26,6 +26,7 @@ export interface AccountParts {
 
   onlineValidationStatusService: { stop(): void };
   sessionNotePersister: {
+    countUnfinishedNotes(): Promise<number>;
     clearAllDrafts(): Promise<unknown>;
     /** Of the open account. */
     clearSubmittedDrafts(): Promise<unknown>;

@@ -358,6 +358,17 @@ it('refuses to sign out offline while a change is queued, and changes nothing', 
   expect(await window.syncService.getPendingChangeCount()).toBe(1);
 });
 
+it('asks before a sign-out takes notes that nobody has finished, and goes on as before without a yes', async () => {
+  await window.signInFirst('pin', PIN);
+  vi.spyOn(noSessionState.sessionNotePersister, 'countUnfinishedNotes').mockResolvedValue(1);
+  window.answers.push('Cancel');
+  expect(await state().logout()).toBe(false);
+  expect([state().isAuthenticated, window.syncService.paused]).toEqual([true, false]);
+  window.answers.push('Sign Out Anyway');
+  expect(await state().logout()).toBe(true);
+  expect(state().isAuthenticated).toBe(false);
+});
+
 it('goes on syncing when a sign-out stops before anything is deleted', async () => {
   await window.signInFirst('pin', PIN);
   const clearOwed = await import('../../services/auth/unlock/biometricClearOwed');

@@ -63,6 +63,18 @@ export function confirmSignOutWithParkedChanges(otherAccounts: string): Promise<
   );
 }
 
+export function confirmDropUnfinishedNotes(count: number): Promise<boolean> {
+  const notes = count === 1 ? '1 session note is' : `${count} session notes are`;
+  return askLeaving(
+    'Unfinished Session Notes',
+    `${notes} not finished yet. Signing out deletes what was typed, except in accounts whose data stays on this device.`,
+    [
+      { text: 'Cancel', style: 'cancel', answer: false },
+      { text: leaveButton('signOut'), style: 'destructive', answer: true },
+    ],
+  );
+}
+
 export function confirmKeepUnsyncedAccount(
   label: string,
   count: number,

@@ -27,7 +27,7 @@ import { deleteEverything, type FullDeletion } from './deleteEverything';
 import { forgetEverybody } from './forgetEverybody';
 import { guardTeardownPush, resumeSync } from './guardTeardownPush';
 import { KeySlots } from './KeySlots';
-import { setLeavingAtLock } from './leavingDialogs';
+import { confirmDropUnfinishedNotes, setLeavingAtLock } from './leavingDialogs';
 import {
   collectSignOutScope,
   readSignOutAccountList,
@@ -90,7 +90,7 @@ const signOut = withLazyBusyHold(async (begin, options: LogoutOptions): Promise<
 /** Null when the user stopped it: then a support session goes on, too. */
 async function askAndPush(options: LogoutOptions, parkedRead: ParkedRead): Promise<SignOutScope | null> {
   const scope = await collectSignOutScope();
-  if (!(await mayLeave(scope, parkedRead, options))) return null;
+  if (!(await mayLeave(scope, parkedRead, options)) || !(await mayDropNotes())) return null;
   if (!supportSessionId()) return scope;
   await endSupportSession();
   const ownScope = await collectSignOutScope();
@@ -177,6 +177,18 @@ async function mayLeave(
     requireReauthentication: () =>
       accountParts.auth.getState().requireReauthentication({ userChoseSignIn: true }),
   });
+}
+
+/** They are on this device alone, and may be a colleague's whose lock somebody else leaves. */
+async function mayDropNotes(): Promise<boolean> {
+  // Read for the question alone: a storage that can't tell must not keep anybody from leaving.
+  const count = await accountParts.sessionNotePersister.countUnfinishedNotes().catch((error: unknown) => {
+    log.warn('logout: the unfinished notes could not be counted', error);
+    return 0;
+  });
+  if (count === 0 || (await confirmDropUnfinishedNotes(count))) return true;
+  resumeSync();
+  return false;
 }
 
 /** Read again: the push may have taken a while. */

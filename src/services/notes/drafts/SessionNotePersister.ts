@@ -11,18 +11,21 @@ import { formDrafts, reviewDrafts } from './draftEntries';
 import { findOutdatedDrafts } from './findOutdatedDrafts';
 import {
   attributeUntaggedDrafts,
+  countUnfinishedNotes,
   hasUntaggedDrafts,
   isOwnerChecked,
   removeDraftsOfAccount,
   removeOwnedDrafts,
 } from './noteDraftOwners';
 import {
+  type EditedNote,
   getRegistry,
   type ReviewDraftEntry,
   registerDraftOf,
   removeDrafts,
   removeRegistry,
   type SessionNoteDraft,
+  type StoredReviewDraft,
   updateRegistry,
 } from './sessionNoteDrafts';
 
@@ -86,6 +89,7 @@ export class SessionNotePersister {
     sessionId: string,
     entries: readonly ReviewDraftEntry[],
     { accountKey = getAccountKey(), askedAt }: DraftOwner = {},
+    edited?: EditedNote,
   ): Promise<boolean> {
     if (isSupportedAccount(accountKey)) return false;
     return this.inReviewOrder(sessionId, () =>
@@ -93,7 +97,7 @@ export class SessionNotePersister {
         if (isGone(accountKey, askedAt)) return false;
         try {
           await registerDraftOf(sessionId);
-          await reviewDrafts.replace(sessionId, accountKey, { accountKey, entries });
+          await reviewDrafts.replace(sessionId, accountKey, { accountKey, entries, edited });
         } catch (error) {
           log.warn('Failed to save the Review draft:', error);
         }
@@ -106,14 +110,16 @@ export class SessionNotePersister {
     );
   }
 
-  restoreReviewDraft(
+  async restoreReviewDraft(
     sessionId: string,
     accountKey = getAccountKey(),
   ): Promise<readonly ReviewDraftEntry[] | null> {
-    return this.inReviewOrder(sessionId, async () => {
-      const find = () => reviewDrafts.find(sessionId, accountKey);
-      return (await attempt('Failed to restore the Review draft:', find))?.entries ?? null;
-    });
+    return (await this.findReviewDraft(sessionId, accountKey))?.entries ?? null;
+  }
+
+  findReviewDraft(sessionId: string, accountKey = getAccountKey()): Promise<StoredReviewDraft | null> {
+    const find = () => reviewDrafts.find(sessionId, accountKey);
+    return this.inReviewOrder(sessionId, () => attempt('Failed to restore the Review draft:', find));
   }
 
   /** Whether the saved narrative was edited on its sheet, and the sheet went away without an answer to what becomes of it. */
@@ -129,6 +135,11 @@ export class SessionNotePersister {
   }
 
   // --- Accounts -------------------------------------------------------------------------------------
+
+  /** What a sign-out of everybody would take. */
+  countUnfinishedNotes(): Promise<number> {
+    return this.serialized(countUnfinishedNotes);
+  }
 
   hasUntaggedDrafts(): Promise<boolean> {
     return this.serialized(hasUntaggedDrafts);

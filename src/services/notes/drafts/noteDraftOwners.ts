@@ -47,6 +47,17 @@ async function readUntagged(): Promise<SessionDrafts[]> {
   return untagged;
 }
 
+/** Of all accounts: a note counts once, also when its form and its review sheet were both typed in. */
+export async function countUnfinishedNotes(): Promise<number> {
+  let count = 0;
+  for (const sessionId of await getRegistry()) {
+    const { drafts, reviews } = await readSessionDrafts(sessionId);
+    const isTyped = ({ entries, edited }: StoredReviewDraft) => entries.length > 0 || edited !== undefined;
+    if (drafts.some(({ isUnfinished }) => isUnfinished) || reviews.some(isTyped)) count += 1;
+  }
+  return count;
+}
+
 export const hasUntaggedDrafts = async (): Promise<boolean> => (await readUntagged()).length > 0;
 
 export async function attributeUntaggedDrafts(accountKey: AccountKey, lookup: SessionLookup): Promise<void> {

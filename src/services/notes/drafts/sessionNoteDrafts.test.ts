@@ -132,6 +132,17 @@ test('two accounts of a device never see each other’s drafts of a session, nor
   expect(await secureStorage.get('session_note_draft_a')).toBeNull();
 });
 
+test('unfinished notes are counted before a sign-out takes them: one for each session, saved ones not', async () => {
+  await persister.saveDraft(draft('saved'));
+  await persister.saveDraft({ ...draft('typed'), isUnfinished: true });
+  await persister.saveReviewDraft('typed', [REVIEWED]);
+  await persister.saveDraft({ ...draft('shared'), accountKey: OTHER, isUnfinished: true });
+  await persister.saveDraft(draft('shared'));
+  await persister.saveReviewDraft('reviewed', [], {}, { text: 'Edited', over: 'Saved' });
+  await persister.saveReviewDraft('untouched', []);
+  expect(await persister.countUnfinishedNotes()).toBe(3);
+});
+
 test('a sign-out removes every draft and remembers those it could not', async () => {
   await persister.saveDraft(draft('a'));
   await persister.saveDraft(draft('b'));
