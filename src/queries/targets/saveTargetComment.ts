@@ -5,6 +5,7 @@ import { mergeEditedText } from '../../shared/edits/mergeEdit';
 import {
   observationNoteText,
   replaceObservationNoteText,
+  typedNoteText,
   VALUE_TEXT_COLUMN,
 } from '../../shared/observations/observationNotes';
 import { changeObservation } from '../changeObservation';
@@ -24,7 +25,7 @@ export function insertTargetComment(targetId: string, text: string): Promise<str
       kvt_performer_id: requireLoggedInUserId('target comment'),
       msemr_effectivetypedatetime: sqlNow(),
       msemr_status: 'final',
-      [VALUE_TEXT_COLUMN]: text.trim(),
+      [VALUE_TEXT_COLUMN]: typedNoteText(text),
     });
     return id;
   });

@@ -1,18 +1,22 @@
 import { expect, test } from 'vitest';
+import { randomNumbers } from '../../../tests/syncDevices/randomNumbers';
 import {
   appendExclusionEvent,
   appendExclusionEvents,
   applyIncludeInNarrative,
   dedupeExclusionAuditLines,
   type ExclusionEvent,
+  INCLUDE_IN_NARRATIVE_MARKER,
   isSeenCurrentForSession,
   lastExclusionEvent,
   markSeenBy,
   mergeSeenByText,
+  observationNoteText,
   parseExclusionEvents,
   parseObservationNote,
   parseSeenByMarkers,
   replaceObservationNoteText,
+  typedNoteText,
   withSeenByMarkers,
 } from './observationNotes';
 
@@ -77,6 +81,32 @@ test.each<[string, Partial<ExclusionEvent>, string]>([
     originalText: 'note',
     events: [{ ...event, reason, actorName }],
   });
+});
+
+test('typed lines stay the person’s own, whatever they read like', () => {
+  const ownLines = [
+    'Good day',
+    '',
+    EXCLUDED_LINE,
+    `${RESTORED_LINE}\r`,
+    '[seen-by:u1:s1]',
+    INCLUDE_IN_NARRATIVE_MARKER,
+  ];
+  for (let seed = 0; seed < 200; seed += 1) {
+    const random = randomNumbers(seed);
+    const typed = Array.from({ length: 5 }, () => random.pick(ownLines)).join('\n');
+    const before = random.pick([null, 'old', `[include-in-narrative]\nold\n${EXCLUDED_LINE}`]);
+    const { includeInNarrative, events } = parseObservationNote(before);
+    const stored = replaceObservationNoteText(before, typed);
+    const note = parseObservationNote(stored);
+    const words = (text: string) => text.split(/\s+/).filter(Boolean);
+    expect(words(note.text)).toEqual(words(typed));
+    const isIncluded = includeInNarrative && typed.trim() !== '';
+    expect(note).toMatchObject({ includeInNarrative: isIncluded, events, seenBy: new Map() });
+    // A second edit of it changes nothing more.
+    expect(observationNoteText(replaceObservationNoteText(stored, note.text))).toBe(note.text);
+  }
+  expect(typedNoteText(' a\n b ')).toBe('a\n b');
 });
 
 test('a trail holds each line once, whatever its line ends', () => {

@@ -64,7 +64,23 @@ export function observationNoteText(storedText: unknown): string {
 /** A new note keeps the include flag and the trail; nobody has read it yet, so the readers' marks go. */
 export function replaceObservationNoteText(storedText: unknown, newText: string): string {
   const { includeInNarrative, events } = parseObservationNote(storedText);
-  return appendExclusionEvents(applyIncludeInNarrative(newText.trim(), includeInNarrative), events);
+  return appendExclusionEvents(applyIncludeInNarrative(typedNoteText(newText), includeInNarrative), events);
+}
+
+/**
+ * What a person typed, as it may be stored. A line that reads like one for machines, such as one copied from another
+ * program, gets a space ahead: it stays the person's own text, and excludes or marks nothing.
+ */
+export function typedNoteText(typed: string): string {
+  const readsLikeMachineLine = (line: string, index: number) =>
+    parseAuditLine(withoutCarriageReturn(line)) !== null ||
+    SEEN_BY_LINE.test(line) ||
+    (index === 0 && line === INCLUDE_IN_NARRATIVE_MARKER);
+  return typed
+    .trim()
+    .split('\n')
+    .map((line, index) => (readsLikeMachineLine(line, index) ? ` ${line}` : line))
+    .join('\n');
 }
 
 export function applyIncludeInNarrative(text: string, include: boolean): string {

@@ -19,6 +19,7 @@ import { measureOf } from '../../../shared/measures/MEASURES';
 import {
   observationNoteText,
   replaceObservationNoteText,
+  typedNoteText,
   VALUE_TEXT_COLUMN,
 } from '../../../shared/observations/observationNotes';
 import { toSqlUtcDateTime } from '../../../shared/time/dates';
@@ -88,7 +89,7 @@ async function insertObservation(tx: QueuedWriter, dataPoint: ManualDataPoint): 
     kvt_performer_id: requirePerformerId(signedInUserId()),
     kvt_category_id: categoryId,
     msemr_status: 'final',
-    [VALUE_TEXT_COLUMN]: note.trim() || null,
+    [VALUE_TEXT_COLUMN]: typedNoteText(note) || null,
   });
   await writeDataPointEntries(tx, id, target, dataPoint, recordedAtOf(dataPoint));
   return id;

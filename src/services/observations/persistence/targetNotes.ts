@@ -17,6 +17,7 @@ import {
   observationNoteText,
   parseObservationNote,
   replaceObservationNoteText,
+  typedNoteText,
   VALUE_TEXT_COLUMN,
 } from '../../../shared/observations/observationNotes';
 import type { MeasuredTarget } from '../TargetListItem';
@@ -40,10 +41,10 @@ export async function saveTargetNote(
     const merged = shown === undefined ? text : mergeEditedText(shown, text, storedText);
     // Of a stored comment the switch has its own writer, here and elsewhere.
     const isIncluded = shown !== undefined && storedText ? marks.includeInNarrative : includeInNarrative;
-    const note = applyIncludeInNarrative(merged.trim(), isIncluded);
+    const note = applyIncludeInNarrative(typedNoteText(merged), isIncluded);
     return noteFields(appendExclusionEvents(note, events), stored);
   });
-  const note = applyIncludeInNarrative(text.trim(), includeInNarrative);
+  const note = applyIncludeInNarrative(typedNoteText(text), includeInNarrative);
   return isChanged || note === '' || insertNote(owner, target, note);
 }
 
