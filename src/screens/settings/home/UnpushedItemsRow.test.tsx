@@ -51,6 +51,27 @@ it('takes what has been sent off the open list', async () => {
   expect(sheet.queryByText('Data point')).toBeNull();
 });
 
+it.each([
+  ['wrongIdentity', 0, /signed in as ada@example\.org, so this account can’t sync/],
+  ['emailUnverified', 1, /needs a verified email address/],
+  ['accessRevoked', 0, /turned off your Vima access/],
+] as const)(
+  'says what to do before the changes of an account can be sent: %s',
+  async (pullRefusal, attempts, text) => {
+    await clinical.rows(
+      `INSERT INTO __pending_changes (id, tableName, recordId, operation, createdAt, attempts)
+     VALUES ('change', 'msemr_observation', 'recorded', 'insert', ?, ?)`,
+      MADE_AT,
+      attempts,
+    );
+    await useSyncStore.getState().refreshPendingChanges();
+    useSyncStore.setState({ hasSyncError: true, pullRefusal, pullRefusalEmail: 'ada@example.org' });
+    const sheet = await open();
+    sheet.getByText(text);
+    expect(sheet.queryByText(/no action needed/)).toBeNull();
+  },
+);
+
 it('draws no more of a queue of thousands than fits in reach', async () => {
   await clinical.rows(
     `WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 3000)

@@ -4,6 +4,7 @@ import { Touchable } from '../../../components/buttons/Touchable';
 import { SelectableText } from '../../../components/display/SelectableText';
 import { Spinner } from '../../../components/display/Spinner';
 import { usePalette } from '../../../components/hooks/usePalette';
+import { useShownSync } from '../../../components/hooks/useShownSync';
 import { GroupedList, ThemedListRow } from '../../../components/lists/GroupedList';
 import { useRowsInReach } from '../../../components/lists/useRowsInReach';
 import { DoneSheet } from '../../../components/modals/DoneSheet';
@@ -14,6 +15,8 @@ import {
   type PendingChangeListItem,
   type PendingChangesDescription,
 } from '../../../services/sync/status/pendingChangeTexts';
+import { pullRefusalMessage } from '../../../stores/syncMessages';
+import { type SyncTrouble, syncTrouble } from '../../../stores/useSyncStore';
 import { tinted } from '../../signIn/network/networkCheckTexts';
 import type { PendingChangesList } from './usePendingChangesList';
 
@@ -93,13 +96,15 @@ interface WaitingItemsProps {
 }
 
 function WaitingItems({ description, limit }: WaitingItemsProps) {
-  const { items, failingCount, headline } = description;
+  const { items, failingCount } = description;
+  const heldUp = heldUpText(description, useShownSync(syncTrouble));
   const palette = usePalette();
-  const backgroundColor = failingCount > 0 ? palette.warningBackgroundSoft : tinted(palette.success, '18');
+  const isSending = failingCount === 0 && heldUp === null;
+  const backgroundColor = isSending ? tinted(palette.success, '18') : palette.warningBackgroundSoft;
   return (
     <>
       <View testID="unpushed-items-headline" style={[styles.headline, { backgroundColor }]}>
-        <Text style={[typography.subhead, { color: palette.text }]}>{headline}</Text>
+        <Text style={[typography.subhead, { color: palette.text }]}>{heldUp ?? description.headline}</Text>
       </View>
       {items.length > 0 ? (
         <GroupedList>
@@ -119,6 +124,16 @@ function WaitingItems({ description, limit }: WaitingItemsProps) {
       {failingCount > 0 && limit >= items.length ? <SupportReferences items={items.filter(isStuck)} /> : null}
     </>
   );
+}
+
+/** What the user has to do before the server takes anything of the account; null when the changes tell the whole story. */
+function heldUpText({ items, failingCount }: PendingChangesDescription, sync: SyncTrouble): string | null {
+  const { pullRefusal, pullRefusalEmail, pullRefusalLinkSent } = sync;
+  if (!pullRefusal || items.length === 0) return null;
+  const isOwnMatter = pullRefusal === 'emailUnverified' || pullRefusal === 'wrongIdentity';
+  if (!isOwnMatter && failingCount > 0) return null;
+  const reason = pullRefusalMessage(pullRefusal, pullRefusalEmail, pullRefusalLinkSent);
+  return `These changes are saved on this device and can’t be sent yet. ${reason}`;
 }
 
 function SupportReferences({ items }: { readonly items: readonly PendingChangeListItem[] }) {
