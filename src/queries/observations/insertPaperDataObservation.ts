@@ -1,5 +1,6 @@
 // Stores values that were recorded on paper during a session.
 import { databaseService } from '../../database/databaseService';
+import { leadingNumber } from '../../shared/text/typedText';
 import { formOfMeasureConceptSql } from '../clinicalSql';
 import { changeAndSend, insertRow } from '../queuedWrites';
 import { signedInUserId } from '../signedInUser';
@@ -28,12 +29,11 @@ export async function insertPaperData(inputs: readonly PaperDataObservationInput
   await changeAndSend(async (tx) => {
     for (const [index, input] of inputs.entries()) {
       const { id, encounterAssignmentId, targetId, value, observedDateIso } = input;
-      const quantity = Number.parseFloat(value);
       const fields = {
         kvt_encounterservice_id: encounterAssignmentId,
         kvt_target_id: targetId,
         msemr_code_id: measures[index],
-        msemr_valuetypequantityvalue: Number.isFinite(quantity) ? quantity : null,
+        msemr_valuetypequantityvalue: leadingNumber(value),
         kvtemr_valuetext: value,
         kvt_performer_id: performerId,
         msemr_status: 'final',

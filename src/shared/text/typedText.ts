@@ -8,14 +8,23 @@ export function clampTypedInteger(text: string, min: number, max: number): numbe
 
 /** As `clampTypedInteger`, for what people copy from paper: "66.7" is 67, and not 667. */
 export function roundTypedNumber(text: string, min: number, max: number): number | null {
-  const [whole = '', decimals = ''] = text.replace(THOUSANDS_COMMA, '').split(/[.,]/);
+  const [whole = '', decimals = ''] = withoutThousandsCommas(text).split(/[.,]/);
   const hasDecimals = /^\d/.test(decimals);
   const digits = whole.replace(/\D/g, '') || (hasDecimals ? '0' : '');
   if (!digits) return null;
   return clampTypedInteger(String(Number(digits) + (/^[5-9]/.test(decimals) ? 1 : 0)), min, max);
 }
 
-const THOUSANDS_COMMA = /,(?=\d{3}(?!\d))/g;
+/** The number with which the text begins, "1,5" being one and a half and "1,200" twelve hundred; null without one. */
+export function leadingNumber(text: string): number | null {
+  const number = Number.parseFloat(withoutThousandsCommas(text).replace(DECIMAL_COMMA, '$1.'));
+  return Number.isFinite(number) ? number : null;
+}
+
+const DECIMAL_COMMA = /^(\s*[+-]?\d*),(?=\d)/;
+const THOUSANDS_COMMA = /(?<=[1-9][\d,]*),(?=\d{3}(?!\d))/g;
+
+export const withoutThousandsCommas = (text: string): string => text.replace(THOUSANDS_COMMA, '');
 
 export function capitalizeFirst(text: string): string {
   return text.charAt(0).toUpperCase() + text.slice(1);

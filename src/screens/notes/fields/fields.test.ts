@@ -24,6 +24,8 @@ it.each([
   ['-a5', '-5'],
   ['5-', '5'],
   ['.', '.'],
+  ['1,5', '1,5'],
+  ['1,234.5', '1234.5'],
 ])('takes %s as %s', (typed, number) => {
   expect(cleanNumberEntry(typed)).toBe(number);
 });

@@ -2,6 +2,7 @@
 
 import { detailKey, type NoteResponses } from '../../../services/notes/fields/noteResponses';
 import type { ConfiguredField, NoteFieldType } from '../../../services/notes/template/configuredNoteTemplate';
+import { withoutThousandsCommas } from '../../../shared/text/typedText';
 
 export const FIELD_TEXT_LIMITS: Readonly<Partial<Record<NoteFieldType, number>>> = {
   freeText: 500,
@@ -20,9 +21,12 @@ export function detailTexts(
   return detailOptions && Object.fromEntries(detailOptions.map((option) => [option, textOf(option)]));
 }
 
-/** Keeps of a typed text what can belong to a number: "-a5" is "-5", "1.2.3" is "1.23". */
+/**
+ * Keeps of a typed text what can belong to a number: "-a5" is "-5", "1.2.3" is "1.23". A decimal comma stays, and the field
+ * asks for a number: without it "1,5" would be fifteen.
+ */
 export function cleanNumberEntry(typed: string): string {
   const sign = typed.startsWith('-') ? '-' : '';
-  const [whole = '', ...decimals] = typed.replace(/[^\d.]/g, '').split('.');
+  const [whole = '', ...decimals] = withoutThousandsCommas(typed.replace(/[^\d.,]/g, '')).split('.');
   return sign + whole + (decimals.length > 0 ? `.${decimals.join('')}` : '');
 }
