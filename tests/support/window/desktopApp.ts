@@ -11,6 +11,8 @@ import type { PracticeServer } from '../../../practice-server/startPracticeServe
 const ROOT = resolve(import.meta.dirname, '../../..');
 const START_TIMEOUT_MS = 60_000;
 const POLL_MS = 25;
+/** For one step of a journey, on a machine that has much else to do. */
+const WAIT_MS = 60_000;
 
 export interface DesktopAppOptions {
   /** Where the window's servers are; without one, nothing answers. */
@@ -61,6 +63,7 @@ async function connect(host: RunningHost): Promise<Omit<DesktopApp, keyof Runnin
   const page = await host.waitFor('window', () => browser.contexts()[0]?.pages()[0]);
   // Without a listener the test driver would answer the closing window's question itself.
   page.on('dialog', () => {});
+  page.context().setDefaultTimeout(WAIT_MS);
   await page.waitForURL((url) => !url.pathname.startsWith('/.host/'));
   await page.waitForLoadState();
   return {

@@ -3,7 +3,7 @@
 
 import { WebSocket } from 'ws';
 
-const LOAD_TIMEOUT_MS = 30_000;
+const LOAD_TIMEOUT_MS = 60_000;
 const POLL_MS = 25;
 
 interface Target {
