@@ -187,7 +187,7 @@ it('keeps the row for another activity open while the form scrolls to it', async
   await screen.findByLabelText('Called the school, selected');
 });
 
-it('finds what was typed over a saved narrative again', async () => {
+it('finds what was typed over a saved narrative again, also beside one that another device has saved since', async () => {
   const session = await useSessionsStore.getState().fetchSessionById(clinical.id('session-supervision'));
   if (!session) throw new Error('The session is missing');
   const editNarrativeRef: { current: (() => void) | null } = { current: null };
@@ -205,6 +205,11 @@ it('finds what was typed over a saved narrative again', async () => {
   cleanup();
   render(tab({ ...session, narrativeText: 'Saved elsewhere.' }, { editNarrativeRef }));
   expect((await openEdit()).value).toBe('Saved elsewhere.');
+  cleanup();
+  render(tab({ ...session, narrativeText: 'Saved elsewhere.' }));
+  await screen.findByText('Half a sentence');
+  screen.getByText('What You Wrote on This Device');
+  await clinical.rows('DELETE FROM AppLocalVariable');
 });
 
 it('asks before an edit takes the place of what another device has saved, and keeps what is typed', async () => {

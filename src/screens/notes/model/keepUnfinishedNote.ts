@@ -1,5 +1,5 @@
 // What was written into a note's form and never saved, once another note was saved for the session: the form isn't shown any
-// more. Its words are kept beside that note, as those of a replaced one are.
+// more. Its words are kept beside that note, as those of a replaced one are, and so is what was typed over an earlier note.
 import { databaseService } from '../../../database/databaseService';
 import {
   keepReplacedNote,
@@ -13,6 +13,7 @@ import { collapseWhitespace } from '../../../shared/observations/observationNote
 import { prepareReview } from '../review/prepareReview';
 import { restoreTyped } from '../review/sheetContent';
 import { printNarrative } from '../review/workingNarrative';
+import { keepUnsavedEdits } from './keepUnsavedEdits';
 import { type NoteSources, readNoteForm, readNoteView } from './loadNote';
 import type { NoteDraftKeeper } from './NoteDraftKeeper';
 import { INITIAL_NOTE, type NoteView } from './NoteState';
@@ -29,7 +30,9 @@ export async function keepUnfinishedNote(
   { accountKey, askedAt }: NoteDraftKeeper['owner'],
 ): Promise<void> {
   const { sessionId, session, draft } = sources;
-  if (!draft?.isUnfinished || !session.narrativeText?.trim()) return;
+  if (!session.narrativeText?.trim()) return;
+  if (!draft?.isUnfinished)
+    return keepUnsavedEdits(sessionId, session.narrativeText, { accountKey, askedAt });
   try {
     const unwritten = { ...session, status: 'incomplete', narrativeText: undefined } as const;
     const form = { ...sources, session: unwritten, isOwner: true };

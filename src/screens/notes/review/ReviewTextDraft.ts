@@ -6,8 +6,14 @@ import type { SessionNoteModel } from '../model/SessionNoteModel';
 
 const SAVE_DELAY_MS = 1_000;
 
+interface TypedWords {
+  readonly entries: readonly ReviewDraftEntry[];
+  /** The whole of a saved note as it is edited; null before the first save. */
+  readonly text: string | null;
+}
+
 export class ReviewTextDraft {
-  private pending: readonly ReviewDraftEntry[] | null = null;
+  private pending: TypedWords | null = null;
   private timer: ReturnType<typeof setTimeout> | undefined;
   /** What the device holds, as text. */
   private written: string;
@@ -21,26 +27,28 @@ export class ReviewTextDraft {
     this.written = JSON.stringify(opened);
   }
 
-  change(entries: readonly ReviewDraftEntry[]): void {
+  change(typed: TypedWords): void {
     clearTimeout(this.timer);
-    this.pending = JSON.stringify(entries) === this.written ? null : entries;
+    this.pending = JSON.stringify(typed.entries) === this.written ? null : typed;
     if (this.pending) this.timer = setTimeout(() => void this.flush(), SAVE_DELAY_MS);
   }
 
   flush(): Promise<void> {
     clearTimeout(this.timer);
-    const entries = this.pending;
-    if (entries) {
+    const typed = this.pending;
+    if (typed) {
       this.pending = null;
-      this.written = JSON.stringify(entries);
-      this.lastWrite = trackWrite(this.write(entries));
+      this.written = JSON.stringify(typed.entries);
+      this.lastWrite = trackWrite(this.write(typed));
     }
     return this.lastWrite;
   }
 
-  private async write(entries: readonly ReviewDraftEntry[]): Promise<void> {
-    const { sessionId, drafts } = this.note;
-    if (entries.length > 0) await sessionNotePersister.saveReviewDraft(sessionId, entries, drafts.owner);
+  private async write({ entries, text }: TypedWords): Promise<void> {
+    const { sessionId, drafts, state } = this.note;
+    const edited = text === null ? undefined : { text, over: state.seenNarrative };
+    if (entries.length > 0)
+      await sessionNotePersister.saveReviewDraft(sessionId, entries, drafts.owner, edited);
     else await sessionNotePersister.clearReviewDraft(sessionId, drafts.owner.accountKey);
   }
 

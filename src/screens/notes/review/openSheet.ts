@@ -10,6 +10,7 @@ import { outlineForTemplate } from '../../../services/notes/outline/NoteOutline'
 import { parseNoteOutlineLoose } from '../../../services/notes/outline/storedNoteOutline';
 import { isConfigurableTemplateType } from '../../../services/notes/template/resolveNoteTemplate';
 import { tellMissingFields } from '../fields/revealMissingField';
+import { keepEdits } from '../model/keepUnsavedEdits';
 import type { ShownNote } from '../model/NoteContext';
 import { isConfiguredNote, isPlainNote } from '../model/NoteState';
 import type { SessionNoteModel } from '../model/SessionNoteModel';
@@ -65,6 +66,10 @@ export async function openEdit(shown: ShownNote, replaced?: ReplacedNote): Promi
     seenNarrative: savedText,
     sheet: { ...prepared, tabId, purpose: 'edit', typedDraft, replaced },
   });
+  if (typedDraft.length === typed.length) return;
+  const { accountKey } = note.drafts.owner;
+  const draft = await sessionNotePersister.findReviewDraft(note.sessionId, accountKey);
+  if (draft) await keepEdits(note.sessionId, draft, accountKey);
 }
 
 function missingForReview({ note: { state }, sections }: ShownNote): string[] {

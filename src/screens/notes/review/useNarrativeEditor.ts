@@ -33,7 +33,6 @@ export function useNarrativeEditor(sheet: OpenSheet, { onSaved, onMissing }: Nar
   const { texts, responses } = content;
   const [isSaving, setIsSaving] = useState(false);
   const isBusy = useRef(false);
-  const draft = useReviewTextDraft(sheet, content);
 
   const working = useMemo(
     () => boxes.map((box, index) => workingBox(box, texts[index] ?? '')),
@@ -43,6 +42,7 @@ export function useNarrativeEditor(sheet: OpenSheet, { onSaved, onMissing }: Nar
     () => printNarrative({ boxes: working, configured }, responses),
     [working, configured, responses],
   );
+  const draft = useReviewTextDraft(sheet, content, narrative);
 
   const close = () => note.show({ sheet: null });
   const discard = () => {
@@ -110,11 +110,17 @@ export function useNarrativeEditor(sheet: OpenSheet, { onSaved, onMissing }: Nar
   };
 }
 
-function useReviewTextDraft(sheet: NarrativeSheet, content: SheetContent): ReviewTextDraft {
+function useReviewTextDraft(
+  sheet: NarrativeSheet,
+  content: SheetContent,
+  narrative: string,
+): ReviewTextDraft {
   const { note } = useShownNote();
   const { purpose } = sheet;
   const [draft] = useState(() => new ReviewTextDraft(note, typedEntries(sheet, content)));
-  useEffect(() => draft.change(typedEntries(sheet, content)), [draft, sheet, content]);
+  useEffect(() => {
+    draft.change({ entries: typedEntries(sheet, content), text: purpose === 'edit' ? narrative : null });
+  }, [draft, sheet, content, purpose, narrative]);
   useEffect(() => {
     const subscription = AppState.addEventListener('change', (next) => {
       if (next === 'active') return;
