@@ -307,7 +307,9 @@ it('stores signatures that could not be stored with the next press, and submits 
   open();
   await clinical.rows('ALTER TABLE signature_upload_queue RENAME TO elsewhere');
   await signAndSubmit();
-  await waitFor(() => expect(alerts.last()?.title).toBe('Issue Submitting Session'));
+  await waitFor(() =>
+    expect(alerts.last()?.message).toMatch(/^Your session was submitted, but its signatures/),
+  );
   await clinical.rows('ALTER TABLE elsewhere RENAME TO signature_upload_queue');
   expect(await signed()).toEqual([]);
   await press('Submit');

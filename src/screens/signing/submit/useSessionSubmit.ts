@@ -54,6 +54,8 @@ const TOASTS: Readonly<Record<SignatureDeliveryState, ToastRequest>> = {
 
 const TIMES_CHANGED_TEXT =
   'This session’s times have changed since you opened this page. Please check them and tap Submit again.';
+const SIGNATURES_NOT_SAVED_TEXT =
+  'Your session was submitted, but its signatures could not be saved. Please tap Submit again to save them.';
 const NOTE_LABEL = 'Session note';
 const CAREGIVER_SENT_TEXT = 'The caregiver’s signature is added to it.';
 const CAREGIVER_DROPPED_TEXT =
@@ -101,7 +103,7 @@ export function useSessionSubmit(options: SessionSubmitOptions) {
       if (outcome !== 'elsewhere') showToast(TOASTS[outcome]);
       if (isOpen()) options.leave();
     } catch (error) {
-      reportFailure(error);
+      reportFailure(error, isSubmitted.current);
     } finally {
       isRunning.current = false;
       if (!isOpen()) leaveSubmitSignatures(sessionId);
@@ -222,7 +224,8 @@ function drawnSignatures({
   };
 }
 
-function reportFailure(error: unknown): void {
+/** `isSubmitted`: only the signatures are missing. */
+function reportFailure(error: unknown, isSubmitted: boolean): void {
   const refusal = submitRefusalReason(error);
   if (refusal) log.note('Sign & Submit: the submit was refused, and the provider was told why');
   else if (error instanceof SyncCancelledError) {
@@ -230,7 +233,8 @@ function reportFailure(error: unknown): void {
   } else log.warn('Sign & Submit failed:', error);
   Alert.alert(
     'Issue Submitting Session',
-    refusal ||
+    (isSubmitted && SIGNATURES_NOT_SAVED_TEXT) ||
+      refusal ||
       refusedWriteMessage(error) ||
       'There was an issue submitting your session. Please reach out to support.',
   );
