@@ -15,6 +15,7 @@ import { TestWindow } from '../../../../tests/support/screens/TestWindow';
 import { databaseService } from '../../../database/databaseService';
 import * as sessions from '../../../queries/sessions/sessions';
 import type { ConfirmZeroBehaviorsParams } from '../../../routes/routes';
+import { subscribeSyncNotices } from '../../../services/sync/status/syncNotices';
 import { useDataCollectionStore } from '../../../stores/observations/useDataCollectionStore';
 import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
 import { ConfirmZeroBehaviorsScreen } from './ConfirmZeroBehaviorsScreen';
@@ -229,6 +230,16 @@ it.each([
     ended.map((name) => clinical.id(name)),
     started.map((name) => clinical.id(name)),
   ]);
+});
+
+it('says so when the next session did not start: its data would be missing', async () => {
+  const notices: string[] = [];
+  const unsubscribe = subscribeSyncNotices((text) => notices.push(text));
+  startSession.mockResolvedValueOnce({ started: false, capturesStartLocation: false });
+  open({ endsSession: true, startSessionAfter: clinical.id('session-tomorrow') });
+  await press('Confirm');
+  await waitFor(() => expect(notices.at(-1)).toContain('the new one did not start'));
+  unsubscribe();
 });
 
 describe('a session whose targets can’t be read', () => {

@@ -5,9 +5,12 @@ import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { getAssignmentStatusForEncounter } from '../../../queries/sessions/sessions';
 import type { ConfirmZeroBehaviorsParams } from '../../../routes/routes';
 import { hasSessionEnded } from '../../../services/sessions/status/sessionStatusRules';
+import { postSyncNotice } from '../../../services/sync/status/syncNotices';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { useDataCollectionStore } from '../../../stores/observations/useDataCollectionStore';
 import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
+
+const NOT_STARTED_TEXT = 'The session before has ended, but the new one did not start. Try Start again.';
 
 const log = logger.child('ConfirmZeroBehaviorsScreen');
 
@@ -39,6 +42,7 @@ async function startNextSession(sessionId: string, pressedAt: Date): Promise<voi
   if (started) return;
   const context = failure === 'database-not-ready' ? [BREADCRUMB_ONLY] : [];
   log.warn('End-and-start-new: new session start was refused; it remains scheduled', ...context);
+  postSyncNotice(NOT_STARTED_TEXT);
 }
 
 /** Another device may have changed which session runs. Empty when none does. */

@@ -8,9 +8,10 @@ import type { StartLocation } from '../location/useStartLocation';
 import type { FlowScreen } from './FlowScreen';
 import { useSessionStart } from './useSessionStart';
 
+const showToast = vi.hoisted(() => vi.fn());
 vi.mock(import('../../../../components/toasts/toastContext'), async (original) => ({
   ...(await original()),
-  useToast: () => ({ showToast: vi.fn(), hideToast: vi.fn() }),
+  useToast: () => ({ showToast, hideToast: vi.fn() }),
 }));
 
 it('speaks of the location only while the session starts', async () => {
@@ -27,4 +28,19 @@ it('speaks of the location only while the session starts', async () => {
   await act(async () => finish({ started: true, capturesStartLocation: true }));
   expect(result.current).toMatchObject({ isStarting: false, loadingLabel: undefined });
   expect(location.showWaiting).toHaveBeenCalledOnce();
+});
+
+it('tells of a start that failed also on the screen that people have gone to', async () => {
+  const failed = { started: false, capturesStartLocation: false, failure: 'write-failed' } as const;
+  useSessionsStore.setState({ startSession: async () => failed });
+  const screen = { sessionId: 'own', isHere: () => false, getSession: () => null } as Partial<FlowScreen>;
+  const location = { beginStart: () => ({}), showWaiting: vi.fn() } as Partial<StartLocation>;
+  const { result } = renderHook(() =>
+    useSessionStart(screen as FlowScreen, location as StartLocation, vi.fn()),
+  );
+  showToast.mockClear();
+  await act(() => result.current.startNow());
+  expect(showToast).toHaveBeenCalledExactlyOnceWith(
+    expect.objectContaining({ message: 'The session did not start. Try Start again.' }),
+  );
 });

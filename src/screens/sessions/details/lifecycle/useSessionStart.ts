@@ -36,12 +36,11 @@ export function useSessionStart(
   const [isLocationPending, setIsLocationPending] = useState(false);
   const { sessionId } = screen;
 
-  const showOutcome = ({ started, failure, capturesStartLocation }: StartSessionResult) => {
-    if (failure) {
-      const message = START_FAILURE_MESSAGES[failure];
-      showToast({ message, variant: 'error', duration: FAILURE_TOAST_MS, numberOfLines: 0 });
-    }
-    if (!started) return;
+  const showFailure = (failure: NonNullable<StartSessionResult['failure']>) => {
+    const message = START_FAILURE_MESSAGES[failure];
+    showToast({ message, variant: 'error', duration: FAILURE_TOAST_MS, numberOfLines: 0 });
+  };
+  const showStarted = ({ capturesStartLocation }: StartSessionResult) => {
     if (capturesStartLocation) location.showWaiting();
     const encounterClass = screen.getSession()?.class;
     if (isDirectTreatmentClass(encounterClass)) showObservations();
@@ -57,7 +56,9 @@ export function useSessionStart(
       const result = await useSessionsStore.getState().startSession(sessionId, callbacks, pressedAt);
       const { encounterAssignmentId, setSessionStatus } = useDataCollectionStore.getState();
       if (result.started && encounterAssignmentId === sessionId) setSessionStatus('in-progress');
-      if (screen.isHere()) showOutcome(result);
+      // Also to those who have gone on: they take the session for a running one.
+      if (result.failure) showFailure(result.failure);
+      if (result.started && screen.isHere()) showStarted(result);
     } finally {
       setIsStarting(false);
     }
