@@ -26,6 +26,10 @@ interface TargetEditListProps {
 const NOTE =
   "The changes made here will only affect your target list. They won't change targets that are already in the care plan.";
 
+/** Where the list also has targets that are in the care plan alone. */
+const PLAN_NOTE =
+  'The targets at the end of this list are in the care plan, and your changes to them are made there. The other changes only affect your target list.';
+
 export function TargetEditList({ list, edits, addRow }: TargetEditListProps) {
   const { params } = useRoute<RouteProp<StudentsParams, 'Targets'>>();
   const { carePlanId, goalName, subDomainName, domainName, episodeOfCareId } = params;
@@ -33,6 +37,7 @@ export function TargetEditList({ list, edits, addRow }: TargetEditListProps) {
   const navigation = useNavigation<CarePlanNavigation>();
   const palette = usePalette();
   const limit = useCharacterLimit('target');
+  const planTargets = list.rows.filter(isCustomPlanTarget);
   const configureLibraryTarget = ({ id, description }: GoalTargetItem) =>
     navigation.navigate('LibraryTargetConfig', {
       planDefGoalId: id,
@@ -58,7 +63,7 @@ export function TargetEditList({ list, edits, addRow }: TargetEditListProps) {
         />
         <EditCard
           testID="targets-card-custom"
-          rows={list.rows.filter(isCustomPlanTarget)}
+          rows={planTargets}
           edits={edits}
           limit={limit}
           onConfigure={configureTarget}
@@ -69,7 +74,9 @@ export function TargetEditList({ list, edits, addRow }: TargetEditListProps) {
         style={[styles.bar, { backgroundColor: palette.surface, borderTopColor: palette.separator }]}
       >
         <InlineAddRow {...ADD_TARGET_ROW} {...addRow} maxLength={limit} />
-        <Text style={[styles.note, { color: palette.textSecondary }]}>{NOTE}</Text>
+        <Text style={[styles.note, { color: palette.textSecondary }]}>
+          {planTargets.length > 0 ? PLAN_NOTE : NOTE}
+        </Text>
       </View>
     </>
   );

@@ -98,6 +98,7 @@ it('lets a target be renamed that was made from the goal itself', async () => {
   open();
   await press('Edit custom targets');
   const name = await screen.findByDisplayValue('Names colors');
+  expect(screen.queryByText(/They won't change targets that are already in the care plan/)).toBeNull();
   fireEvent.change(name, { target: { value: 'Names hues' } });
   await renameTarget(clinical.id('mia-trials'), 'Names colours');
   await press('Save edits');

@@ -3,6 +3,8 @@
 import { useState } from 'react';
 import { Alert } from 'react-native';
 import { useDesktopEditLock } from '../../../components/hooks/useDesktopEditLock';
+import { useLeaveGuard } from '../../../components/hooks/useLeaveGuard';
+import { confirmDiscardChanges } from '../../../components/page/confirmLeavePage';
 import { logger } from '../../../ground/logger/logger';
 import { saveOverShown } from '../../../ground/platform/saveOverShown';
 import { deleteLibraryTarget, renameLibraryTarget } from '../../../queries/targets/targetDefinitions';
@@ -28,6 +30,9 @@ export function useTargetEdits({ rows, changeRows, userId }: TargetList, onEnd: 
   const [names, setNames] = useState(NO_NAMES);
   const [isSaving, setIsSaving] = useState(false);
   useDesktopEditLock(isEditing);
+  useLeaveGuard(isEditing && names.size > 0, (proceed) =>
+    confirmDiscardChanges('Your changes will not be saved.', proceed),
+  );
 
   const end = () => {
     setNames(NO_NAMES);
