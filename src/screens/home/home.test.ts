@@ -237,6 +237,14 @@ describe('what stands in the place of the to-dos', () => {
     expect(typeof state === 'string' ? state : state.testID).toBe(expected);
   });
 
+  it('claims nothing about notes to sign that could not be checked either', () => {
+    const unread = { supervisorSignatures: null, supervisorSignaturesUnreadable: true };
+    expect(chooseMainState({ ...read, abcReview: null, ...unread })).toMatchObject({
+      testID: 'home-review-unreadable',
+      body: 'The notes awaiting your signature couldn’t be checked either.',
+    });
+  });
+
   it('is a banner while there are to-dos, for what only the user can mend', () => {
     const refused = { ...read, todoTotal: 1, hasSyncError: true, resendShown: true };
     expect(chooseBanner({ ...refused, pullRefusal: 'emailUnverified' })).toMatchObject({

@@ -19,6 +19,7 @@ export interface HomeNotice {
 }
 
 const RETRY = { tone: 'error', label: 'Try again', action: 'retry' } as const;
+const SIGNATURES_UNREADABLE_TOO = 'The notes awaiting your signature couldn’t be checked either.';
 const REST_IS_UP_TO_DATE = 'Everything else on your dashboard is up to date.';
 
 export const SYNC_FAILED_NOTICE: HomeNotice = {
@@ -102,13 +103,18 @@ export function chooseMainState(home: HomeSituation): HomeMainState {
   if (home.sessions === null) return home.unreadable ? DASHBOARD_UNREADABLE_NOTICE : 'pending';
   if (home.todoTotal > 0) return 'todos';
   if (home.hasSyncError) return refusalNotice(home) ?? SYNC_FAILED_NOTICE;
-  if (home.abcReview === null) return REVIEW_UNREADABLE_NOTICE;
   const queues = [
     { rows: home.supervisorSignatures, isUnreadable: home.supervisorSignaturesUnreadable },
     { rows: home.caregiverSignatures, isUnreadable: home.caregiverSignaturesUnreadable },
   ];
   const missing = queues.find(({ rows }) => rows === null);
-  if (missing) return missing.isUnreadable ? SIGNATURES_UNREADABLE_NOTICE : 'pending';
+  if (missing && !missing.isUnreadable) return 'pending';
+  if (home.abcReview === null) {
+    return missing
+      ? { ...REVIEW_UNREADABLE_NOTICE, body: SIGNATURES_UNREADABLE_TOO }
+      : REVIEW_UNREADABLE_NOTICE;
+  }
+  if (missing) return SIGNATURES_UNREADABLE_NOTICE;
   return 'caughtUp';
 }
 
