@@ -110,6 +110,9 @@ describe('the learner list', () => {
     expect(await search('STO')).toEqual(['Mia']);
     expect(await search('o ')).toEqual(['Leo']);
     expect(await search("' OR 1=1 --")).toEqual([]);
+    expect(await search('%')).toEqual([]);
+    await clinical.rows("UPDATE contact SET firstname = 'E\u0301mile' WHERE id = ?", clinical.id('leo'));
+    expect([await search('émi'), await search('ÉMILE')]).toEqual([['E\u0301mile'], ['E\u0301mile']]);
     await clinical.rows("UPDATE contact SET fullname = 'Stone, Mia' WHERE id = ?", clinical.id('mia'));
     expect([await search('mia stone'), await search('stone, m')]).toEqual([['Mia'], ['Mia']]);
     await clinical.reset();

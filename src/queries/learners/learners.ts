@@ -1,8 +1,9 @@
 // The learners of a practitioner: those whose care team the practitioner belongs to.
+
 import { NON_BILLABLE_CONTACT_ID } from '../../config/clinicalIds';
-import type { SqlValue } from '../../database/base/types';
 import { databaseService } from '../../database/databaseService';
 import { errorMessage } from '../../ground/logger/errorMessage';
+import { containsText } from '../../shared/text/displayText';
 import { localDayRangeUtc, SQL_MAX_DATE_TIME } from '../../shared/time/dates';
 import {
   ACTIVITY_COVERS_DAYS_SQL,
@@ -64,17 +65,18 @@ export function getStudentsForList(practitionerId?: string | null): Promise<Stud
   return listStudents(practitionerId);
 }
 
-/** The text counts as typed, blanks included. Full names may be stored as "Last, First": the list shows them the other way. */
-export function searchStudentsByName(
+/**
+ * The text counts as typed, blanks included. Full names may be stored as "Last, First": the list shows them the other way.
+ * SQL would tell "É" from "é".
+ */
+export async function searchStudentsByName(
   text: string,
   practitionerId?: string | null,
 ): Promise<StudentListItem[]> {
-  const pattern = `%${text}%`;
-  return listStudents(practitionerId, {
-    sql: `AND (c.firstname LIKE ? OR c.lastname LIKE ? OR c.fullname LIKE ?
-      OR ${FIRST_NAMES} || ' ' || COALESCE(c.lastname, '') LIKE ?)`,
-    params: [pattern, pattern, pattern, pattern],
-  });
+  const students = await listStudents(practitionerId);
+  return students.filter(({ firstName, lastName, fullName }) =>
+    [fullName, `${firstName ?? ''} ${lastName ?? ''}`].some((name) => containsText(name, text)),
+  );
 }
 
 /** Null when the learner isn't on this device. */
@@ -124,15 +126,12 @@ export async function countPractitionerLearnerChain(
 }
 
 /** A read that fails is the caller's to tell: any wider list would show people who are not the practitioner's. */
-function listStudents(
-  practitionerId: string | null | undefined,
-  filter: { sql: string; params: SqlValue[] } = { sql: '', params: [] },
-): Promise<StudentListItem[]> {
+function listStudents(practitionerId: string | null | undefined): Promise<StudentListItem[]> {
   return databaseService.executeSql<StudentListItem>(
     `SELECT ${STUDENT_FIELDS}, ${currentEpisodeSql('c.id')} AS episodeOfCareId ${CARE_TEAM_LEARNERS_FROM}
-     WHERE ${CARE_TEAM_PARTICIPANT_ACTIVE_SQL} ${practitionerId ? `AND ${IS_PRACTITIONER}` : ''} ${filter.sql}
+     WHERE ${CARE_TEAM_PARTICIPANT_ACTIVE_SQL} ${practitionerId ? `AND ${IS_PRACTITIONER}` : ''}
      GROUP BY c.id ${BY_NAME}`,
-    [...todayBounds(), ...(practitionerId ? [practitionerId] : []), ...filter.params],
+    [...todayBounds(), ...(practitionerId ? [practitionerId] : [])],
   );
 }
 

@@ -1,11 +1,13 @@
 // The learners at the left of a learner's screens on a wide desktop window. It lists what the Learners screen last listed
 // and narrows that down by itself.
+
 import { useEffect, useMemo, useState } from 'react';
 import { FlatList, StyleSheet, Text, View } from 'react-native';
 import { usePalette } from '../../components/hooks/usePalette';
 import { LONG_LIST_WINDOW } from '../../components/lists/longList';
 import { spacing, typography } from '../../ground/theme/themeTokens';
 import type { LearnerDetailsTab } from '../../routes/LearnerDetailsTab';
+import { containsText } from '../../shared/text/displayText';
 import { useStudentsStore } from '../../stores/useStudentsStore';
 import { LearnerPaneRow } from './LearnerPaneRow';
 import { LearnerSearchField } from './LearnerSearchField';
@@ -31,11 +33,9 @@ export function LearnerListPane(props: LearnerListPaneProps) {
     if (store.students.length === 0) void store.loadStudents();
   }, []);
   const shown = useMemo(() => {
-    const wanted = search.trim().toLowerCase();
+    const wanted = search.trim();
     return students.filter(({ fullName, firstName, lastName }) =>
-      [fullName ?? '', `${firstName ?? ''} ${lastName ?? ''}`].some((name) =>
-        name.toLowerCase().includes(wanted),
-      ),
+      [fullName, `${firstName ?? ''} ${lastName ?? ''}`].some((name) => containsText(name, wanted)),
     );
   }, [students, search]);
   return (

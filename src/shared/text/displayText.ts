@@ -17,6 +17,12 @@ export function visibleCharCount(text: string | null | undefined): number {
   return (text ?? '').replace(WHITE_SPACE, '').length;
 }
 
+/** Whether a search finds the text: case doesn't count, nor whether an accent is a character of its own. */
+export const containsText = (text: string | null | undefined, wanted: string): boolean =>
+  searchForm(text ?? '').includes(searchForm(wanted));
+
+const searchForm = (text: string): string => text.normalize('NFC').toLowerCase();
+
 /** For names and descriptions shown on one line. */
 export function collapseLineBreaks(text: string): string {
   return text.replace(/[\r\n]+/g, ' ');

@@ -1,4 +1,5 @@
 // The goal bank's goals of a sub-domain. Those that are ticked become goals of the clinician's own.
+
 import { type RouteProp, useNavigation, useRoute } from '@react-navigation/native';
 import { useCallback } from 'react';
 import { Alert } from 'react-native';
@@ -12,6 +13,7 @@ import {
   listUserGoalConceptIds,
 } from '../../../queries/carePlan/goalBank';
 import type { StudentsParams } from '../../../routes/routes';
+import { containsText } from '../../../shared/text/displayText';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { placeText } from '../placeText';
 import { useIsLastScreen } from '../useIsLastScreen';
@@ -38,7 +40,7 @@ const TEXTS: LibraryPickerTexts = {
 const log = logger.child('CodeSystemDataLibraryScreen');
 
 export const goalLibraryMatches = ({ name, code }: LibraryGoalItem, text: string): boolean =>
-  name.toLowerCase().includes(text) || code.toLowerCase().includes(text);
+  containsText(name, text) || containsText(code, text);
 
 export function CodeSystemDataLibraryScreen() {
   const { codeSystemId, domainName, subDomainName } =

@@ -1,4 +1,5 @@
 // Loads the system library's targets for a goal, and adds the ticked ones to the learner's care plan.
+
 import { useNavigation } from '@react-navigation/native';
 import { useCallback, useRef } from 'react';
 import { Alert } from 'react-native';
@@ -12,9 +13,11 @@ import {
   listLibraryTargetDefinitions,
   listPatientTargetsForDefinition,
   listUserCopiesOfSystemDefinitions,
+  newCopyId,
 } from '../../../queries/targets/targetDefinitions';
 import { insertTargetFromLibraryItem } from '../../../queries/targets/targets';
 import type { StudentsParams } from '../../../routes/routes';
+import { containsText } from '../../../shared/text/displayText';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import type { CarePlanNavigation } from '../CarePlanNavigation';
 import { returnToLearner } from '../returnToLearner';
@@ -34,7 +37,7 @@ type Params = StudentsParams['TargetDefinitionLibrary'];
 const log = logger.child('TargetDefinitionLibrary');
 
 export const targetLibraryMatches = ({ name }: LibraryItem, text: string): boolean =>
-  name.toLowerCase().includes(text);
+  containsText(name, text);
 
 export function useTargetLibrary(params: Params) {
   const { goalId, goalDefinitionId, carePlanId: learnerId, comingFrom, episodeOfCareId } = params;
@@ -76,7 +79,7 @@ export function useTargetLibrary(params: Params) {
         unusedCopies.get(item.id) ??
         (await copySystemTargetDefinition({
           systemDefinitionId: item.id,
-          newDefinitionId: generateId(),
+          newDefinitionId: await newCopyId(item.id, userId),
           authorId: userId,
           nowIso,
         }));

@@ -1,4 +1,5 @@
 import type { CarePlanTreeRow } from '../../../queries/carePlan/carePlanTree';
+import { containsText } from '../../../shared/text/displayText';
 
 /**
  * The rows that the pane shows. A search looks into folded groups too; it keeps the targets that match, the goals that
@@ -9,10 +10,10 @@ export function filterPaneRows(
   search: string,
   collapsedGroups: ReadonlySet<string>,
 ): readonly CarePlanTreeRow[] {
-  const wanted = search.trim().toLowerCase();
+  const wanted = search.trim();
   if (!wanted) return rows.filter((row) => row.type === 'groupHeader' || !collapsedGroups.has(row.groupId));
 
-  const matches = (row: CarePlanTreeRow) => row.label.toLowerCase().includes(wanted);
+  const matches = (row: CarePlanTreeRow) => containsText(row.label, wanted);
   const kept: CarePlanTreeRow[] = [];
   // From the end: whether a header stays depends on what is left below it.
   for (const row of rows.toReversed()) {

@@ -1,4 +1,5 @@
 import type { CarePlanTreeRow } from '../../../queries/carePlan/carePlanTree';
+import { containsText } from '../../../shared/text/displayText';
 
 /** A row and its place among its neighbours, which decides about corners and separators. */
 export interface ShownCarePlanRow {
@@ -15,7 +16,7 @@ export function shownCarePlanRows(
   query: string,
   collapsedGroups: ReadonlySet<string>,
 ): ShownCarePlanRow[] {
-  const wanted = query.trim().toLowerCase();
+  const wanted = query.trim();
   const shown = wanted
     ? searchRows(rows, wanted)
     : rows.filter((row) => row.type === 'groupHeader' || !collapsedGroups.has(row.groupId));
@@ -34,7 +35,7 @@ function searchRows(rows: readonly CarePlanTreeRow[], wanted: string): readonly 
   const goals = new Set<string>();
   const groups = new Set<string>();
   for (const row of rows) {
-    if (row.type === 'groupHeader' || !row.label.toLowerCase().includes(wanted)) continue;
+    if (row.type === 'groupHeader' || !containsText(row.label, wanted)) continue;
     goals.add(row.goalId);
     groups.add(row.groupId);
   }

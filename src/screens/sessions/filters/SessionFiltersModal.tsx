@@ -1,4 +1,5 @@
 // Which sessions the calendar shows. Choices are a draft until they are applied.
+
 import { useState } from 'react';
 import { ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { PrimaryActionButton } from '../../../components/buttons/PrimaryActionButton';
@@ -12,6 +13,7 @@ import { SheetLayer } from '../../../components/modals/SheetLayer';
 import { useIsDesktop, useModalPanelLayout } from '../../../components/page/layoutHooks';
 import { borderRadius, spacing, typography } from '../../../ground/theme/themeTokens';
 import type { SessionStatus } from '../../../shared/sessions/sessionStatusTypes';
+import { containsText } from '../../../shared/text/displayText';
 import type { ListedStudent } from '../../../stores/sessions/SessionsState';
 import { FilterCheckboxRow, FilterSection } from './FilterSection';
 import { SESSION_STATUS_FILTER_OPTIONS } from './sessionStatusFilterOptions';
@@ -128,8 +130,8 @@ interface FilterListProps
 
 function FilterList(props: FilterListProps) {
   const { draft, onChange } = props;
-  const sought = props.search.trim().toLowerCase();
-  const isSought = (label: string) => label.toLowerCase().includes(sought);
+  const sought = props.search.trim();
+  const isSought = (label: string) => containsText(label, sought);
   const statuses = SESSION_STATUS_FILTER_OPTIONS.filter(({ label }) => isSought(label));
   const services = props.availableServices.filter(isSought);
   const places = props.availablePlaces.filter(isSought);

@@ -1,4 +1,5 @@
 // Prompt levels to choose from: the organisation's and the clinician's own. Chosen ones are copied to the target.
+
 import { type RouteProp, useRoute } from '@react-navigation/native';
 import { useCallback, useState } from 'react';
 import { Alert, ScrollView, StyleSheet, Text, View } from 'react-native';
@@ -19,6 +20,7 @@ import {
   type PromptDefinition,
 } from '../../../queries/targets/promptingWorkflow';
 import type { StudentsParams } from '../../../routes/routes';
+import { containsText } from '../../../shared/text/displayText';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { useFilteredLibrary } from '../../carePlan/libraries/useFilteredLibrary';
 import { EditScreen } from './EditScreen';
@@ -108,8 +110,7 @@ async function loadOfferedPrompts(targetId: string, userId: string | null): Prom
 }
 
 function promptMatchesSearch({ name, description }: PromptDefinition, text: string): boolean {
-  const wanted = text.toLowerCase();
-  return [name, description ?? ''].some((value) => value.toLowerCase().includes(wanted));
+  return [name, description].some((value) => containsText(value, text));
 }
 
 interface NewPromptRowProps {

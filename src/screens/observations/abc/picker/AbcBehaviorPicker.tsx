@@ -1,5 +1,6 @@
 // The first step of recording an ABC observation in a session: which behaviour it is about. That is one of the learner's,
 // or one that is named here. Nothing is written before the observation itself is saved.
+
 import { type RouteProp, useNavigation, useRoute } from '@react-navigation/native';
 import type { StackNavigationProp } from '@react-navigation/stack';
 import { useCallback, useState } from 'react';
@@ -23,6 +24,7 @@ import {
   type AbcBehaviorChoice,
   listAbcBehaviorChoices,
 } from '../../../../services/behaviors/abcBehaviorChoices';
+import { containsText } from '../../../../shared/text/displayText';
 import { BehaviorSection } from './BehaviorSection';
 
 type Navigation = StackNavigationProp<AbcCaptureParams, 'AbcBehaviorPicker'>;
@@ -38,8 +40,8 @@ export function AbcBehaviorPicker() {
   const readableColumn = useReadableColumnStyle();
   const { behaviors, isLoading, isUnknown, readAgain } = useBehaviorChoices(patientId);
   const [search, setSearch] = useState('');
-  const wanted = search.trim().toLowerCase();
-  const kept = behaviors.filter(({ name }) => name.toLowerCase().includes(wanted));
+  const wanted = search.trim();
+  const kept = behaviors.filter(({ name }) => containsText(name, wanted));
 
   const choose = useEventCallback(({ abcGoalId, behaviorId, name, onCarePlan }: AbcBehaviorChoice) =>
     navigation.navigate('AbcObservationEntry', {
