@@ -1,5 +1,5 @@
 // The rule by which a session repeats, as the server takes it, and what the user reads about it. Days and times are local.
-import { format, isValid, set } from 'date-fns';
+import { format, isValid } from 'date-fns';
 import { formatDateKey, parseStoredDay } from '../../../shared/time/calendarDates';
 
 export const WEEKDAY_SHORT_NAMES = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'] as const;
@@ -97,6 +97,7 @@ export function formatSeriesDate(text: string | null | undefined): string {
 /** Of "HH:mm"; empty when there is none to read. */
 export function formatSeriesTime(text: string | null | undefined): string {
   const [hours, minutes = 0] = text ? text.split(':').map(Number) : [];
-  const time = set(new Date(), { hours: hours ?? Number.NaN, minutes });
+  // On a day without a change of clocks: each time of day exists.
+  const time = new Date(2000, 0, 1, hours ?? Number.NaN, minutes);
   return isValid(time) ? time.toLocaleTimeString(undefined, { hour: 'numeric', minute: '2-digit' }) : '';
 }
