@@ -199,6 +199,10 @@ describe('sessions', () => {
     expect(waiting.items).toContainEqual(
       expect.objectContaining({ encounterServiceId: session, noteVersion: '1' }),
     );
+    const starts = waiting.items.map(({ sessionStart }: { sessionStart: string }) =>
+      Date.parse(sessionStart),
+    );
+    expect(starts).toEqual(starts.toSorted((one: number, other: number) => other - one));
   });
 
   it('does not take the submit of a session that has not passed', async () => {

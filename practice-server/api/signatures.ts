@@ -63,7 +63,7 @@ export function addSignatureRoutes(app: PracticeApp, world: PracticeWorld): void
       .filter((session) => episodes.has(episodeOf(organisation, session)?.id))
       .filter((session) => !signatureOf(organisation, session, SUPERVISOR));
     return c.json({
-      items: waiting.map((session) => ({ ...listItem(organisation, session), supervisorId: caller })),
+      items: listItems(organisation, waiting).map((item) => ({ ...item, supervisorId: caller })),
     });
   });
 
@@ -74,7 +74,7 @@ export function addSignatureRoutes(app: PracticeApp, world: PracticeWorld): void
       .live('kvt_encounterassignment')
       .filter((session) => isSubmitted(session) && session.values.kvt_encounterpractitioner_id === caller)
       .filter((session) => !signatureOf(organisation, session, CAREGIVER));
-    return c.json({ items: waiting.map((session) => listItem(organisation, session)) });
+    return c.json({ items: listItems(organisation, waiting) });
   });
 
   app.get('/api/v1/pull/supervisor-signatures/expected', (c) => {
@@ -131,10 +131,14 @@ function refuseSignature(
   });
 }
 
-const listItem = (organisation: Organisation, session: Row) => ({
-  encounterServiceId: session.id,
-  providerId: session.values.kvt_encounterpractitioner_id,
-  sessionStart: session.values.kvt_periodstart,
-  submittedOn: session.values.kvt_submittedon,
-  noteVersion: noteVersionOf(organisation, session),
-});
+/** The newest session first: what was submitted just now stands where people look for it. */
+const listItems = (organisation: Organisation, sessions: Row[]) =>
+  sessions
+    .map((session) => ({
+      encounterServiceId: session.id,
+      providerId: session.values.kvt_encounterpractitioner_id,
+      sessionStart: session.values.kvt_periodstart,
+      submittedOn: session.values.kvt_submittedon,
+      noteVersion: noteVersionOf(organisation, session),
+    }))
+    .sort((one, other) => Date.parse(String(other.sessionStart)) - Date.parse(String(one.sessionStart)));
