@@ -23,6 +23,7 @@ import { isTarget } from '../../services/observations/TargetListItem';
 import { findCollectedTargets, settleSummaries } from '../../services/sessions/ending/scoreCollectedTargets';
 import { loadSessionScores } from '../../services/targets/phases/loadSessionScores';
 import { observationNoteText } from '../../shared/observations/observationNotes';
+import { normalizeStepList } from '../../shared/targets/measureRules';
 import {
   PROMPT_FADING_ACROSS_SESSIONS_ID,
   PROMPT_FADING_WITHIN_TRIALS_ID,
@@ -557,6 +558,12 @@ it('names techniques, and lists an unknown one by its id', async () => {
   );
   await store().loadTargetsForSession(session.sessionId());
   expect(row('mia-count').interventionTechniques).toBe('Modeling, Reinforcement');
+  // Each on a line of its own, also where a name has a comma.
+  await clinical.rows(
+    "UPDATE msemr_codeableconcept SET msemr_text = 'Modeling, video' WHERE COALESCE(msemr_text, msemr_name) = 'Modeling'",
+  );
+  await store().loadTargetsForSession(session.sessionId());
+  expect(normalizeStepList(row('mia-count').interventionTechniques)).toBe('Modeling, video\nReinforcement');
   await clinical.rows(
     "UPDATE kvtemr_goaltarget SET kvtemr_detailtext = 'unknown' WHERE lower(kvtemr_measure_id) = ?",
     INTERVENTION_MEASURE_CONCEPT_ID,

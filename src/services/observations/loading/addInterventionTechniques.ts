@@ -21,9 +21,13 @@ export async function addInterventionTechniques(targets: TargetListItem[]): Prom
     const labels = await readConceptNames([...techniqueIds.values()].flat());
     for (const target of targets) {
       const names = techniqueIds.get(target.id)?.map((id) => labels.get(id.toLowerCase()) ?? id);
-      if (names?.length) target.interventionTechniques = names.join(', ');
+      if (names?.length) target.interventionTechniques = listText(names);
     }
   } catch (error) {
     log.warn('Failed to load intervention techniques:', error);
   }
 }
+
+/** Readers take a text with line breaks apart at these alone: a name with a comma stays whole. */
+const listText = (names: readonly string[]): string =>
+  names.some((name) => name.includes(',')) ? names.map((name) => `${name}\n`).join('') : names.join(', ');
