@@ -8,6 +8,7 @@ import { sqlLowerNotIn } from '../../shared/text/sqlText';
 import { isoToSqlDateTime } from '../../shared/time/dates';
 import { carePlanScopeParams, carePlanScopeSql, formOfMeasureConceptSql } from '../clinicalSql';
 import { changeAndSend, insertRow, type RowFields, updateRow } from '../queuedWrites';
+import { sharedRowId, sharedRows } from '../sharedRows';
 import { writeTexts } from '../writeTexts';
 
 const DEFINITION = 'msemr_plandefinitiongoal';
@@ -156,23 +157,28 @@ export async function insertLibraryTargetDefinition(
   authorId: string,
   generateIdFn: () => string,
 ): Promise<string> {
-  const id = generateIdFn();
-  await changeAndSend((tx) =>
-    insertRow(tx, DEFINITION, id, {
+  return changeAndSend(async (tx) => {
+    const id = await sharedRowId(tx, DEFINITION, [authorId, goalConceptId, name], generateIdFn);
+    await insertRow(sharedRows(tx), DEFINITION, id, {
       msemr_name: name,
       kvt_careplandefinitionconcept_id: goalConceptId,
       kvt_author_id: authorId,
       statuscode: ACTIVE_STATUS,
-    }),
-  );
-  return id;
+    });
+    return id;
+  });
 }
+
+/** For `newDefinitionId`: two devices of a clinician that copy a definition make one copy. */
+export const newCopyId = (systemDefinitionId: string, authorId: string): Promise<string> =>
+  sharedRowId(databaseService, DEFINITION, [authorId, systemDefinitionId, 'copy']);
 
 /** The author's own copy of a definition, with the configuration that new targets start with. */
 export function copySystemTargetDefinition(copy: DefinitionCopy): Promise<string> {
   const { systemDefinitionId, newDefinitionId, authorId } = copy;
   const now = isoToSqlDateTime(copy.nowIso);
-  return changeAndSend(async (tx) => {
+  return changeAndSend(async (writer) => {
+    const tx = sharedRows(writer);
     const [source] = await tx.executeSql<SqlRow>(`SELECT * FROM ${DEFINITION} WHERE id = ?`, [
       systemDefinitionId,
     ]);

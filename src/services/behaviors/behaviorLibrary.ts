@@ -13,11 +13,12 @@ import {
   conceptLabelSql,
   deleteCodeSystemConcept,
   findOrCreateCodeSystem,
+  insertOwnEntry,
   ownCodeSystemUrls,
   renameCodeSystemConcept,
 } from '../../queries/codeSystems';
 import { getEpisodeOfCareIdForPatient } from '../../queries/learners/authorizations';
-import { changeAndSend, insertRow } from '../../queries/queuedWrites';
+import { changeAndSend } from '../../queries/queuedWrites';
 import { requireLoggedInUserId } from '../../queries/signedInUser';
 import { goalStatusFromLifecycle } from '../../shared/targets/goalStatus';
 
@@ -98,19 +99,13 @@ export async function createCustomBehavior(
   const urls = userLibraryUrls(requireLoggedInUserId());
   return changeAndSend(async (tx) => {
     const codeSystemId = await findOrCreateCodeSystem(tx, urls, 'User Behaviors', generateIdFn);
-    const codeableConceptId = generateIdFn();
-    const now = new Date().toISOString();
-    const texts = { msemr_name: name, msemr_text: name };
-    await insertRow(tx, 'msemr_codeableconcept', codeableConceptId, texts, now);
-    const conceptId = generateIdFn();
-    const concept = {
-      kvtemr_name: name,
-      kvtemr_display: name,
-      kvtemr_codesystem_id: codeSystemId,
-      kvtemr_parentcodesystemconcept_id: categoryConceptId,
-      kvt_codeableconcept_id: codeableConceptId,
-    };
-    await insertRow(tx, 'kvtemr_codesystemconcept', conceptId, concept, now);
+    const { conceptId } = await insertOwnEntry(tx, {
+      codeSystemId,
+      parentId: categoryConceptId,
+      name,
+      isShownByName: true,
+      generateIdFn,
+    });
     return conceptId;
   });
 }

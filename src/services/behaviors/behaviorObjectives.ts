@@ -12,12 +12,12 @@ import {
 } from '../../config/measures';
 import type { SqlRunner } from '../../database/base/types';
 import { databaseService } from '../../database/databaseService';
-import { generateIdFromValue } from '../../ground/ids/ids';
 import { OBJECTIVE_PLACE_SQL, objectiveFomCodeSql } from '../../queries/carePlan/objectives';
 import { TARGET_PROVIDER_COUNT_SQL, targetDetailSql } from '../../queries/clinicalSql';
 import { listCareTeamPractitionerIdsForCarePlan } from '../../queries/learners/careTeams';
 import { changeAndSend, type QueuedWriter } from '../../queries/queuedWrites';
 import { ratePeriodCode } from '../../queries/sessions/sessionTargets';
+import { originId, sharedRowId, sharedRows } from '../../queries/sharedRows';
 import { requireLoggedInUserId } from '../../queries/signedInUser';
 import { insertTarget } from '../../queries/targets/insertTarget';
 import { idsEqual } from '../../shared/ids/idsEqual';
@@ -90,6 +90,7 @@ export async function ensureBehaviorObjective(
   const providerIds = await listCareTeamPractitionerIdsForCarePlan(behaviorId);
   await changeAndSend(async (tx) => {
     if (await hasObjectiveNamed(behaviorId, description, tx)) return;
+    if (await isArriving(tx, originId(objectiveOrigin(behaviorId, fomId)), description)) return;
     await createBehaviorObjective(tx, {
       behaviorId,
       name: description,
@@ -109,8 +110,8 @@ export async function hasObjectiveNamed(carePlanId: string, name: string, db: Sq
 }
 
 /**
- * Gives the new objective's id. The ABC objective is made by whoever observes the behaviour first, also on two devices that
- * don't know of each other: it has the same rows everywhere.
+ * Gives the new objective's id. Devices that don't know of each other make the same rows for an objective of the same
+ * measure, so that they meet in one.
  */
 export async function createBehaviorObjective(
   db: QueuedWriter,
@@ -121,11 +122,11 @@ export async function createBehaviorObjective(
     [behaviorId],
   );
   const isAbc = idsEqual(fomId, BEHAVIOR_FOM_ABC_OBSERVATION_ID);
-  const id = isAbc ? await freeAbcObjectiveId(db, behaviorId, generateIdFn) : generateIdFn();
-  await insertTarget(db, {
+  const id = await sharedRowId(db, 'msemr_goal', objectiveOrigin(behaviorId, fomId), generateIdFn);
+  await insertTarget(sharedRows(db), {
     id,
     carePlanId: behaviorId,
-    linkId: isAbc ? generateIdFromValue(`${id}:link`) : generateIdFn(),
+    linkId: originId([id, 'link']),
     fields: { msemr_name: name },
     details: [{ kvtemr_measure_id: fomId }],
     providerIds,
@@ -138,17 +139,21 @@ export async function createBehaviorObjective(
 }
 
 export const abcObjectiveId = (behaviorId: string): string =>
-  generateIdFromValue(`${behaviorId}:abc-objective`.toLowerCase());
+  originId(objectiveOrigin(behaviorId, BEHAVIOR_FOM_ABC_OBSERVATION_ID));
 
-/** A behaviour whose ABC objective measures something else by now gets another one. */
-async function freeAbcObjectiveId(
-  db: QueuedWriter,
-  behaviorId: string,
-  generateIdFn: () => string,
-): Promise<string> {
-  const id = abcObjectiveId(behaviorId);
-  const [taken] = await db.executeSql('SELECT 1 FROM msemr_goal WHERE id = ?', [id]);
-  return taken ? generateIdFn() : id;
+const objectiveOrigin = (behaviorId: string, fomId: string): string[] =>
+  idsEqual(fomId, BEHAVIOR_FOM_ABC_OBSERVATION_ID)
+    ? [behaviorId, 'abc-objective']
+    : [behaviorId, fomId, 'objective'];
+
+/** Its rows come from the server one by one: without its place in the behaviour it still has the id and the name. */
+async function isArriving(db: SqlRunner, id: string, name: string): Promise<boolean> {
+  const [objective] = await db.executeSql(
+    `SELECT 1 FROM msemr_goal g WHERE g.id = ? AND lower(trim(g.msemr_name)) = lower(?)
+       AND NOT EXISTS (SELECT 1 FROM msemr_careplangoal WHERE kvtemr_goal_id = g.id)`,
+    [id, name],
+  );
+  return objective !== undefined;
 }
 
 type DetailRow = Omit<BehaviorGoalDetail, 'highPriority' | 'isSessionDuration'> & {

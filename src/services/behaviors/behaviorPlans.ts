@@ -3,9 +3,13 @@
 
 import type { SqlRunner } from '../../database/base/types';
 import { databaseService } from '../../database/databaseService';
-import { generateId } from '../../ground/ids/ids';
-import { requireNoTargets } from '../../queries/carePlan/carePlanGoals';
-import { behaviorCodeSystemSql, isPlanIntentSql } from '../../queries/clinicalSql';
+import { insertPlanCategory, newCarePlanId, requireNoTargets } from '../../queries/carePlan/carePlanGoals';
+import {
+  behaviorCodeSystemSql,
+  carePlanScopeParams,
+  carePlanScopeSql,
+  isPlanIntentSql,
+} from '../../queries/clinicalSql';
 import { conceptLabelSql } from '../../queries/codeSystems';
 import { getEpisodeOfCareIdForPatient } from '../../queries/learners/authorizations';
 import {
@@ -15,6 +19,7 @@ import {
   type QueuedWriter,
   updateFields,
 } from '../../queries/queuedWrites';
+import { sharedRows } from '../../queries/sharedRows';
 import { writeTexts } from '../../queries/writeTexts';
 
 export interface BehaviorPlan {
@@ -75,7 +80,7 @@ export async function getBehaviorPlan(carePlanId: string): Promise<BehaviorPlan 
 
 // --- Adding ---------------------------------------------------------------------------------------------
 
-/** From the library. */
+/** From the library. Gives the plan that the learner has already, when a colleague has added the behaviour meanwhile. */
 export async function addBehaviorToCarePlan(
   patientId: string,
   behaviorConceptId: string,
@@ -84,59 +89,60 @@ export async function addBehaviorToCarePlan(
   categoryConceptId: string | null,
   episodeOfCareId?: string | null,
 ): Promise<string> {
-  const id = generateIdFn();
-  await insertBehaviorPlan(
-    id,
-    patientId,
-    behaviorName,
-    await readCodeableConceptId(databaseService, behaviorConceptId),
-    categoryConceptId,
-    generateIdFn,
-    new Date().toISOString(),
-    undefined,
-    episodeOfCareId,
-  );
-  return id;
+  const episodeId = episodeOfCareId || (await getEpisodeOfCareIdForPatient(patientId));
+  return changeAndSend(async (tx) => {
+    const definitionId = await readCodeableConceptId(tx, behaviorConceptId);
+    const known = definitionId && (await findPlanOf(tx, definitionId, patientId, episodeId));
+    if (known) return known;
+    const id = await newCarePlanId(tx, { patientId, episodeId, definitionId, generateIdFn });
+    await insertBehaviorPlan(sharedRows(tx), {
+      id,
+      patientId,
+      name: behaviorName,
+      definitionId,
+      categoryConceptId,
+      episodeId,
+    });
+    return id;
+  });
 }
 
-/** Without a transaction of the caller, a plan without an episode gets the learner's. */
-export async function insertBehaviorPlan(
-  carePlanId: string,
-  patientId: string,
-  behaviorName: string,
-  goalDefinitionId: string | null,
-  categoryConceptId: string | null,
-  generateIdFn: () => string,
-  now: string,
-  db?: QueuedWriter,
-  episodeOfCareId?: string | null,
-): Promise<void> {
-  if (!db) {
-    const episodeId = episodeOfCareId || (await getEpisodeOfCareIdForPatient(patientId));
-    return changeAndSend((tx) =>
-      insertBehaviorPlan(
-        carePlanId,
-        patientId,
-        behaviorName,
-        goalDefinitionId,
-        categoryConceptId,
-        generateIdFn,
-        now,
-        tx,
-        episodeId,
-      ),
-    );
-  }
+interface NewBehaviorPlan {
+  readonly id: string;
+  readonly patientId: string;
+  readonly name: string;
+  /** The codeable concept of the library behaviour. */
+  readonly definitionId: string | null;
+  readonly categoryConceptId: string | null;
+  readonly episodeId: string | null;
+}
+
+async function insertBehaviorPlan(db: QueuedWriter, plan: NewBehaviorPlan): Promise<void> {
+  const now = new Date().toISOString();
   const fields = {
-    msemr_title: behaviorName,
-    msemr_patientidentifier_id: patientId,
-    msemr_EpisodeOfCare_id: episodeOfCareId || null,
+    msemr_title: plan.name,
+    msemr_patientidentifier_id: plan.patientId,
+    msemr_EpisodeOfCare_id: plan.episodeId || null,
     msemr_planintent: 'Plan',
-    kvt_goaldefinition_id: goalDefinitionId,
+    kvt_goaldefinition_id: plan.definitionId,
   };
-  await insertRow(db, PLAN, carePlanId, fields, now);
-  const categoryId = categoryConceptId && (await readCodeableConceptId(db, categoryConceptId));
-  if (categoryId) await insertCategory(db, carePlanId, categoryId, generateIdFn, now);
+  await insertRow(db, PLAN, plan.id, fields, now);
+  const categoryId = plan.categoryConceptId && (await readCodeableConceptId(db, plan.categoryConceptId));
+  if (categoryId) await insertPlanCategory(db, plan.id, categoryId, now);
+}
+
+async function findPlanOf(
+  db: SqlRunner,
+  definitionId: string,
+  patientId: string,
+  episodeOfCareId: string | null,
+): Promise<string | undefined> {
+  const [plan] = await db.executeSql<{ id: string }>(
+    `SELECT cp.id FROM ${PLAN} cp WHERE cp.kvt_goaldefinition_id = ? AND ${carePlanScopeSql(episodeOfCareId)}
+     ORDER BY cp.CreatedAt, cp.id LIMIT 1`,
+    [definitionId, ...carePlanScopeParams(patientId, episodeOfCareId)],
+  );
+  return plan?.id;
 }
 
 /** One that was named while recording. */
@@ -148,8 +154,14 @@ export async function insertTypedBehaviorPlan(
   db: QueuedWriter,
   carePlanId: string = generateIdFn(),
 ): Promise<string> {
-  const now = new Date().toISOString();
-  await insertBehaviorPlan(carePlanId, patientId, name, null, null, generateIdFn, now, db, episodeOfCareId);
+  await insertBehaviorPlan(db, {
+    id: carePlanId,
+    patientId,
+    name,
+    definitionId: null,
+    categoryConceptId: null,
+    episodeId: episodeOfCareId,
+  });
   return carePlanId;
 }
 
@@ -179,7 +191,7 @@ export async function updateBehaviorPlan(
   await changeAndSend(async (tx) => {
     const isKnown = await writeTexts(tx, PLAN, carePlanId, edited, new Date().toISOString());
     if (!isKnown) throw new Error(`updateBehaviorPlan: no ${PLAN} ${carePlanId}`);
-    if (categoryCodeableConceptId) await writeCategory(tx, carePlanId, categoryCodeableConceptId, generateId);
+    if (categoryCodeableConceptId) await writeCategory(tx, carePlanId, categoryCodeableConceptId);
   });
 }
 
@@ -187,24 +199,24 @@ export async function updateBehaviorPlan(
 export async function setBehaviorCategory(
   carePlanId: string,
   categoryCodeableConceptId: string | null | undefined,
-  generateIdFn: () => string,
+  _generateIdFn?: () => string,
 ): Promise<void> {
   if (!categoryCodeableConceptId) return;
-  await changeAndSend((tx) => writeCategory(tx, carePlanId, categoryCodeableConceptId, generateIdFn));
+  await changeAndSend((tx) => writeCategory(tx, carePlanId, categoryCodeableConceptId));
 }
 
 async function writeCategory(
   tx: QueuedWriter,
   carePlanId: string,
   categoryCodeableConceptId: string,
-  generateIdFn: () => string,
 ): Promise<void> {
   const rows = await tx.executeSql<{ id: string }>(
     `SELECT id FROM ${CATEGORY} WHERE msemr_careplan_id = ? ORDER BY id`,
     [carePlanId],
   );
-  const now = new Date().toISOString();
-  if (rows.length === 0) await insertCategory(tx, carePlanId, categoryCodeableConceptId, generateIdFn, now);
+  if (rows.length === 0) {
+    await insertPlanCategory(sharedRows(tx), carePlanId, categoryCodeableConceptId, new Date().toISOString());
+  }
   for (const { id } of rows) {
     await updateFields(tx, CATEGORY, id, { msemr_plancategoryidentifier_id: categoryCodeableConceptId });
   }
@@ -278,18 +290,4 @@ async function readCodeableConceptId(db: SqlRunner, conceptId: string): Promise<
     [conceptId],
   );
   return concept?.id || null;
-}
-
-function insertCategory(
-  db: QueuedWriter,
-  carePlanId: string,
-  categoryCodeableConceptId: string,
-  generateIdFn: () => string,
-  now: string,
-): Promise<void> {
-  const fields = {
-    msemr_careplan_id: carePlanId,
-    msemr_plancategoryidentifier_id: categoryCodeableConceptId,
-  };
-  return insertRow(db, CATEGORY, generateIdFn(), fields, now);
 }

@@ -17,6 +17,7 @@ import {
   copySystemTargetDefinition,
   deleteLibraryTarget,
   insertLibraryTargetDefinition,
+  newCopyId,
   renameLibraryTarget,
 } from '../../../src/queries/targets/targetDefinitions';
 import { saveAbcObservationWithObjective } from '../../../src/services/behaviors/abcObjectives';
@@ -195,7 +196,8 @@ export const CARE_PLAN_CALLS: WriterCalls = {
   },
   async copySystemTargetDefinition(scene) {
     const systemDefinitionId = await scene.id('SELECT id FROM msemr_plandefinitiongoal ORDER BY id');
-    const copy = { newDefinitionId: generateId(), authorId: scene.userId, nowIso: now() };
+    const newDefinitionId = await newCopyId(systemDefinitionId, scene.userId);
+    const copy = { newDefinitionId, authorId: scene.userId, nowIso: now() };
     await copySystemTargetDefinition({ ...copy, systemDefinitionId });
   },
   renameLibraryTarget: async (scene) => renameLibraryTarget(await ownDefinition(scene), scene.text()),

@@ -156,9 +156,9 @@ export class TablePush {
       if (!record) continue;
       attempt.change = { ...attempt.change, ...claim };
       attempt.content = record;
-      const { recordId, operation, sentValues } = attempt.change;
+      const { recordId, operation, sentValues, baseValues } = attempt.change;
       const mayBeOnServer =
-        operation === 'insert' && (Boolean(sentValues) || isFirstNarrative(table, record));
+        operation === 'insert' && (Boolean(sentValues || baseValues) || isFirstNarrative(table, record));
       if (!mayBeOnServer && !hasUnsettledRequest(table, recordId)) rows.set(record, attempt);
     }
     return rows;

@@ -8,9 +8,10 @@ import { platformConflict } from '../platform/platformRowPush';
 import type { RowAttempt } from './RowAttempt';
 import { readServerCopy } from './serverRows';
 
-/** Every device gives the first note of a session the same id: another one may have saved it already. */
+/** Every device gives the first note of a session the same id, and what is queued with its base: another one may have made it. */
 export function mayBeOnServer({ change, content }: Pick<RowAttempt, 'change' | 'content'>): boolean {
   if (change.operation !== 'insert' || isUsableEtag(content?.version)) return false;
+  if (change.baseValues) return true;
   if (content && isFirstNarrative(change.tableName, content)) return true;
   return earlierSentValues(change).length > 0;
 }
