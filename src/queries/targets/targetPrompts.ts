@@ -12,6 +12,7 @@ import { idsEqual } from '../../shared/ids/idsEqual';
 import { type OrderedPromptLevel, orderPromptLevels } from '../../shared/targets/promptLevels';
 import { sqlUtcDateTimeExpr } from '../../shared/time/dates';
 import { changeAndSend, insertRow, type QueuedWriter, updateRow } from '../queuedWrites';
+import { originId, sharedRows } from '../sharedRows';
 import { requireLoggedInUserId } from '../signedInUser';
 import { timeAfterNewestChange } from './timeAfterNewestChange';
 
@@ -39,13 +40,20 @@ export async function getNextPromptLevel(
   return next ? { id: next.id, name: next.name } : { id: INDEPENDENT_PROMPT_LEVEL_ID, name: 'Independent' };
 }
 
+export interface PromptChange {
+  /** Of the activity that records it. */
+  readonly id: string;
+  readonly levelId: string;
+  readonly changedOn: string;
+}
+
 /** The newest change to a level that was not removed since: its level is the one in force. */
 export async function findPromptLevelInForce(
   targetId: string,
   db: SqlRunner = databaseService,
-): Promise<{ levelId: string; changedOn: string } | undefined> {
-  const [change] = await db.executeSql<{ levelId: string; changedOn: string }>(
-    `SELECT change.kvt_promptlevel_id AS levelId, change.kvt_changedon AS changedOn FROM ${ACTIVITY} change
+): Promise<PromptChange | undefined> {
+  const [change] = await db.executeSql<PromptChange>(
+    `SELECT change.id, change.kvt_promptlevel_id AS levelId, change.kvt_changedon AS changedOn FROM ${ACTIVITY} change
      LEFT JOIN kvt_promptlevel level ON level.id = change.kvt_promptlevel_id
      WHERE change.kvt_target_id ${IN_ID_LIST} AND change.kvt_changedon IS NOT NULL
        AND COALESCE(level.kvt_sequence, 0) <> ${DELETED_PROMPT_LEVEL_SEQUENCE}
@@ -68,16 +76,38 @@ export async function setActivePromptLevel(
   });
 }
 
+/**
+ * Brings the level into force to which prompts fade from that of the given change; false when another change has followed it
+ * already. Devices that let them fade from the same change make one change of it.
+ */
+export function fadePromptLevel(
+  targetId: string,
+  from: Pick<PromptChange, 'id'>,
+  levelId: string,
+): Promise<boolean> {
+  return changeAndSend(async (tx) => {
+    const id = fadeChangeId(from.id, levelId);
+    const [known] = await tx.executeSql(`SELECT 1 FROM ${ACTIVITY} WHERE id = ?`, [id]);
+    if (known || (await findPromptLevelInForce(targetId, tx))?.id !== from.id) return false;
+    await writeActivePromptLevel(sharedRows(tx), targetId, levelId, SYSTEM_CONTACT_ID, id);
+    return true;
+  });
+}
+
+/** Tells from which change the prompts have faded. */
+export const fadeChangeId = (fromId: string, levelId: string): string => originId([fromId, 'fade', levelId]);
+
 /** As `setActivePromptLevel`, as part of the caller's transaction. */
 export async function writeActivePromptLevel(
   tx: QueuedWriter,
   targetId: string,
   levelId: string,
   changedById: string,
+  activityId: string = generateId(),
 ): Promise<void> {
   const isKnown = await updateRow(tx, 'msemr_goal', targetId, { kvt_activeprompt_id: levelId });
   if (!isKnown) throw new Error(`setActivePromptLevel: no msemr_goal ${targetId}`);
-  await insertRow(tx, ACTIVITY, generateId(), {
+  await insertRow(tx, ACTIVITY, activityId, {
     kvt_target_id: targetId,
     kvt_promptlevel_id: levelId,
     kvt_changedby_id: changedById,

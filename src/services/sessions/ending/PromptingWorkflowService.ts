@@ -7,7 +7,11 @@ import { logger } from '../../../ground/logger/logger';
 import { isActiveOrNewSql } from '../../../queries/clinicalSql';
 import { notExcludedSql } from '../../../queries/observations/exclusionStatus';
 import { isCorrectTrialSql } from '../../../queries/observations/trialSql';
-import { findPromptLevelInForce, setActivePromptLevel } from '../../../queries/targets/targetPrompts';
+import {
+  fadePromptLevel,
+  findPromptLevelInForce,
+  type PromptChange,
+} from '../../../queries/targets/targetPrompts';
 import { idsEqual } from '../../../shared/ids/idsEqual';
 import { sqlNormalizedDateTimeExpr, toSqlComparableDateTime } from '../../../shared/time/dates';
 
@@ -37,6 +41,8 @@ export interface AutoFadeResult {
 }
 
 interface Fading {
+  /** That brought `from` into force. */
+  readonly change: PromptChange;
   readonly from: FadingPromptLevel;
   readonly to: FadingPromptLevel;
 }
@@ -53,8 +59,8 @@ export const PromptingWorkflowService = {
       log.warn('checkAndApplyAutoFade: could not read the scores', { sessionId }, error);
     }
     if (!fading) return null;
-    const { from, to } = fading;
-    await setActivePromptLevel(config.targetId, to.id, true);
+    const { change, from, to } = fading;
+    if (!(await fadePromptLevel(config.targetId, change, to.id))) return null;
     return { didFade: true, previousLevelName: from.name, newLevelName: to.name, newLevelId: to.id };
   },
 };
@@ -72,7 +78,7 @@ async function findFading(config: AutoFadeConfig): Promise<Fading | null> {
   if (!to) return null;
   const scores = await readScoresSince(config.targetId, change.changedOn, minTrials, consecutiveSessions);
   const isMastered = scores.length === consecutiveSessions && scores.every((score) => score >= minimumScore);
-  return isMastered ? { from, to } : null;
+  return isMastered ? { change, from, to } : null;
 }
 
 const isIndependent = ({ id, name }: FadingPromptLevel) =>

@@ -1,4 +1,4 @@
-// After each sync the phases are put right that another person's device has set back.
+// After each sync the phases and prompt levels are put right that another device has set back.
 import { errorMessage } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
 import { onSyncLanded } from '../../sync/onSyncLanded';
@@ -17,6 +17,8 @@ export function startRestoringPhases(): () => void {
 export async function restorePhases(): Promise<void> {
   const { correctFutureChanges } = await import('./correctFutureChanges');
   const { restoreNewestPhases } = await import('./restoreNewestPhase');
+  const { restoreChosenPrompts } = await import('./restoreChosenPrompts');
   await correctFutureChanges();
   await restoreNewestPhases();
+  await restoreChosenPrompts();
 }
