@@ -351,3 +351,15 @@ it('says why a save failed and keeps the form', async () => {
   await waitFor(() => expect(alert).toHaveBeenCalledWith('Error', 'The disk is full.'));
   expect(canSave()).toBe(true);
 });
+
+it('never offers an empty form for a session that can not be read: its times and place would be saved anew', async () => {
+  const reading = vi.spyOn(sessions, 'getSessionForEdit').mockRejectedValue(new Error('the worker is gone'));
+  open({ encounterAssignmentId: clinical.id('session-tomorrow') });
+  await screen.findByText('This could not be loaded. What is stored has not changed.');
+  expect(screen.queryByRole('button', { name: /^Date/ })).toBeNull();
+  reading.mockRestore();
+  await press('Try again');
+  await screen.findByRole('button', { name: /^Date/ });
+  await untilFilled();
+  expect(screen.queryByText(/^Select date/)).toBeNull();
+});

@@ -12,6 +12,7 @@ import { useDesktopEditLock } from '../../../components/hooks/useDesktopEditLock
 import { usePalette } from '../../../components/hooks/usePalette';
 import { CalendarIcon } from '../../../components/icons/CalendarIcon';
 import { GroupedList } from '../../../components/lists/GroupedList';
+import { ReadFailure } from '../../../components/lists/ReadFailure';
 import { CommonQuestionsButton } from '../../../components/modals/CommonQuestionsButton';
 import { useIsDesktop, useReadableColumnStyle } from '../../../components/page/layoutHooks';
 import { LONG_DATE_FORMAT } from '../../../config/constants';
@@ -55,7 +56,7 @@ export function SessionSchedulingScreen() {
           style={styles.page}
         >
           <View style={[styles.column, readableColumn]}>
-            <FormSections form={form} />
+            {form.readAgain ? <ReadFailure onRetry={form.readAgain} /> : <FormSections form={form} />}
           </View>
         </ScrollView>
         <SavingOverlay visible={saving.isSaving} theme={palette} />

@@ -18,10 +18,17 @@ export interface EditPrefillOptions {
   readonly onEnd: () => void;
 }
 
-export function useEditPrefill(options: EditPrefillOptions): void {
+export interface EditPrefill {
+  /** The newest reading failed: nobody knows what is stored. */
+  readonly hasFailed: boolean;
+  readonly readAgain: () => void;
+}
+
+export function useEditPrefill(options: EditPrefillOptions): EditPrefill {
   const { sessionId, userId, isUntouched, ...callbacks } = options;
   const isReady = useDatabaseReady();
   const [hasRun, setHasRun] = useState(false);
+  const [hasFailed, setHasFailed] = useState(false);
   const onRead = useEventCallback(callbacks.onRead);
   const onEnd = useEventCallback(callbacks.onEnd);
 
@@ -35,10 +42,14 @@ export function useEditPrefill(options: EditPrefillOptions): void {
     const isUsable = () => isCurrent && databaseService.isReady();
     readStoredForm(sessionId, userId)
       .then((stored) => {
-        if (stored && isUsable()) onRead(stored);
+        if (!isUsable()) return;
+        setHasFailed(false);
+        if (stored) onRead(stored);
       })
       .catch((error) => {
-        if (isUsable()) log.warn('Failed to load session for edit:', error);
+        if (!isUsable()) return;
+        log.warn('Failed to load session for edit:', error);
+        setHasFailed(true);
       })
       .finally(() => {
         if (isUsable()) setHasRun(true);
@@ -54,4 +65,5 @@ export function useEditPrefill(options: EditPrefillOptions): void {
   useEffect(() => {
     if (hasRun) onEnd();
   }, [hasRun, onEnd]);
+  return { hasFailed, readAgain: () => setHasRun(false) };
 }

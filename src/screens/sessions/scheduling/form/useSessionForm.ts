@@ -57,6 +57,8 @@ export interface SessionFormModel {
   readonly repeat: Repeat;
   /** The stored session is being read. */
   readonly isPrefilling: boolean;
+  /** Reads the session again that could not be read; null while the form has what it needs. */
+  readonly readAgain: (() => void) | null;
   /** What is known of the stored session; null until then, and for a new one. */
   readonly rules: StoredForm['rules'] | null;
   readonly shown: StoredForm['shown'] | undefined;
@@ -79,7 +81,7 @@ export function useSessionForm(params: SessionSchedulingParams): SessionFormMode
   const markDirty = () => setValues((current) => ({ ...current, isDirty: true }));
 
   const choices = useFormChoices(values, userId, isPrefilling);
-  useEditPrefill({
+  const prefill = useEditPrefill({
     sessionId,
     userId,
     isUntouched: !values.isDirty,
@@ -92,6 +94,7 @@ export function useSessionForm(params: SessionSchedulingParams): SessionFormMode
     },
     onEnd: () => setIsPrefilling(false),
   });
+  const isUnreadable = prefill.hasFailed && stored === null;
   const rules = stored?.rules ?? null;
   const isServiceLocked = Boolean(rules?.encounterHasData || rules?.wasScheduledAgainstAuthorization);
   const isLearnerFixed = lockedLearnerOf(params) !== null;
@@ -162,6 +165,7 @@ export function useSessionForm(params: SessionSchedulingParams): SessionFormMode
     driveTime,
     repeat,
     isPrefilling,
+    readAgain: isUnreadable ? prefill.readAgain : null,
     rules,
     shown: stored?.shown,
     validation,
@@ -169,6 +173,7 @@ export function useSessionForm(params: SessionSchedulingParams): SessionFormMode
       validation.isValid &&
       values.isDirty &&
       !isPrefilling &&
+      !isUnreadable &&
       !learners.isLoading &&
       !services.isLoading &&
       !isChecking &&
