@@ -64,8 +64,8 @@ export interface SessionListActions {
   getSessionById(id: string): Session | null;
   /** Reads the session anew; null when it can't be shown. */
   fetchSessionById(id: string): Promise<Session | null>;
-  /** Reads a session that the list lacks, for a screen that shows it. */
-  readUnlistedSession(id: string, isShown: () => boolean): Promise<void>;
+  /** Reads a session that the list lacks, for a screen that shows it. False when it can't be read. */
+  readUnlistedSession(id: string, isShown: () => boolean): Promise<boolean>;
   forgetUnlistedSession(id: string): void;
   /** Rejects when the read fails. */
   fetchSessionsForPatient(patientId: string, date: Date, viewMode: SessionsViewMode): Promise<Session[]>;

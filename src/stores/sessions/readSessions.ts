@@ -18,9 +18,17 @@ const log = logger.child('SessionsStore');
 
 /** Null when the session can't be shown, whatever the reason: the log tells it. */
 export async function fetchSessionById(store: SessionsStore, assignmentId: string): Promise<Session | null> {
+  return (await readSessionById(store, assignmentId)) ?? null;
+}
+
+/** Null for a session that isn't there or isn't to be shown; undefined when that can't be read. */
+export async function readSessionById(
+  store: SessionsStore,
+  assignmentId: string,
+): Promise<Session | null | undefined> {
   if (!databaseService.isReady()) {
     log.note('fetchSessionById: database not ready', { assignmentId });
-    return null;
+    return undefined;
   }
   try {
     const [row] = await readSessionRows(' AND ea.id = ? LIMIT 1', [assignmentId]);
@@ -37,7 +45,7 @@ export async function fetchSessionById(store: SessionsStore, assignmentId: strin
     return session;
   } catch (error) {
     log.warn('fetchSessionById error:', error);
-    return null;
+    return undefined;
   }
 }
 

@@ -1,22 +1,24 @@
 // Sessions that a screen shows while the list has another period. The store keeps them beside the list, so that what the user
 // does with them shows at once, and the screens that lie on top find them.
 import { takeAccountGuard } from './accountGuard';
+import { readSessionById } from './readSessions';
 import type { SessionsStore } from './SessionsState';
 import { findSession } from './sessionsMemory';
 
-/** What was read before stays when the session can't be read any more. */
+/** False when the session can't be read: what was read before stays then. */
 export async function readUnlistedSession(
   store: SessionsStore,
   id: string,
   isShown: () => boolean,
-): Promise<void> {
+): Promise<boolean> {
   const guard = takeAccountGuard();
   const known = findSession(store, id);
-  const session = await store.getState().fetchSessionById(id);
-  if (!session || !guard.isSameUser() || !isShown()) return;
+  const session = await readSessionById(store, id);
+  if (!session || !guard.isSameUser() || !isShown()) return session !== undefined;
   // The user has changed the session while it was read.
   if (findSession(store, id) !== known) return readUnlistedSession(store, id, isShown);
   store.setState({ unlistedSessions: { ...store.getState().unlistedSessions, [id]: session } });
+  return true;
 }
 
 export function forgetUnlistedSession(store: SessionsStore, id: string): void {

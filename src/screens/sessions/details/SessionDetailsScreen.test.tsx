@@ -2,8 +2,9 @@
 import { act, cleanup, screen } from '@testing-library/react';
 import { addDays } from 'date-fns';
 import { afterEach, expect, it, vi } from 'vitest';
-import { setUpClinicalScreens } from '../../../../tests/support/screens/clinicalScreens';
+import { press, setUpClinicalScreens } from '../../../../tests/support/screens/clinicalScreens';
 import { renderRoute } from '../../../../tests/support/screens/renderRoute';
+import { databaseService } from '../../../database/databaseService';
 import { syncService } from '../../../services/sync/syncService';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
@@ -36,4 +37,19 @@ it('follows midnight: a session whose day has come can be started, one that was 
   expect(screen.queryByRole('button', { name: 'Start Session' })).toBeNull();
   passMidnight();
   await screen.findByRole('button', { name: 'Start Session' });
+});
+
+it('never says that a session is gone which can not be read', async () => {
+  const reading = vi.spyOn(databaseService, 'executeSql').mockRejectedValue(new Error('the worker is gone'));
+  useSessionsStore.getState().reset();
+  renderRoute(
+    'SessionDetails',
+    { encounterAssignmentId: clinical.id('session-tomorrow') },
+    SessionDetailsScreen,
+  );
+  await screen.findByText('This could not be loaded. What is stored has not changed.');
+  expect(screen.queryByText('Session not found')).toBeNull();
+  reading.mockRestore();
+  await press('Try again');
+  await screen.findAllByText('Scheduled');
 });

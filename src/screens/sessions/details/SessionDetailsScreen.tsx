@@ -9,6 +9,7 @@ import { useFeatureFlagRevision } from '../../../components/hooks/useFeatureFlag
 import { usePalette } from '../../../components/hooks/usePalette';
 import { useOnNewDay } from '../../../components/hooks/useToday';
 import { Icon } from '../../../components/icons/Icon';
+import { ReadFailure } from '../../../components/lists/ReadFailure';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
 import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
 import { LoadedSession } from './LoadedSession';
@@ -24,7 +25,7 @@ export function SessionDetailsScreen() {
   useFeatureFlagRevision();
   useBusyHold(true);
   useShownSession(sessionId);
-  const { session, isFetching } = useSessionRecord(sessionId, () => navigation.goBack());
+  const { session, isFetching, readAgain } = useSessionRecord(sessionId, () => navigation.goBack());
   const facts = useSessionFacts(session, sessionId);
   const tabs = useSessionTabs(session);
   const stopwatches = useSessionStopwatches(sessionId);
@@ -33,6 +34,8 @@ export function SessionDetailsScreen() {
     <View style={[styles.screen, { backgroundColor: palette.background }]}>
       {facts ? (
         <LoadedSession facts={facts} tabs={tabs} stopwatches={stopwatches} />
+      ) : readAgain ? (
+        <ReadFailure onRetry={readAgain} />
       ) : (
         <NoSession isFetching={isFetching} />
       )}

@@ -29,8 +29,13 @@ vi.mock('@react-navigation/native', () => ({
   },
 }));
 
+const readSession = vi.hoisted(() => vi.fn<() => Promise<Session | null>>());
+vi.mock(import('../../../stores/sessions/readSessions'), async (original) => ({
+  ...(await original()),
+  readSessionById: readSession,
+}));
+
 const session = { id: 'own', class: 'directTreatment', status: 'in-progress' } as Session;
-const fetchSessionById = vi.fn<(id: string) => Promise<Session | null>>();
 const leave = vi.fn();
 const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
 
@@ -42,8 +47,8 @@ beforeEach(() => {
   route.navigation.setParams.mockImplementation((change) => {
     route.params = { ...route.params, ...change };
   });
-  fetchSessionById.mockResolvedValue(null);
-  useSessionsStore.setState({ sessions: [], inProgressSession: null, fetchSessionById });
+  readSession.mockResolvedValue(null);
+  useSessionsStore.setState({ sessions: [], inProgressSession: null });
 });
 afterEach(() => {
   cleanup();
@@ -69,9 +74,9 @@ it('stays where a session was never found, and shows one that the list lacks', a
   const { result } = renderHook(() => useSessionRecord('own', leave));
   expect(result.current.isFetching).toBe(true);
   await pass(10_000);
-  expect(result.current).toEqual({ session: null, isFetching: false });
+  expect(result.current).toEqual({ session: null, isFetching: false, readAgain: null });
   expect(leave).not.toHaveBeenCalled();
-  fetchSessionById.mockResolvedValue(session);
+  readSession.mockResolvedValue(session);
   await act(async () => useSessionsStore.setState({ sessions: [] }));
   expect(result.current.session).toBe(session);
 });
@@ -81,16 +86,16 @@ it('keeps showing a session that only leaves the list, as when another period is
   const shown = new Set<Session | null>();
   renderHook(() => shown.add(useSessionRecord('own', leave).session));
   const read = { ...session, status: 'incomplete' as const };
-  fetchSessionById.mockResolvedValue(read);
+  readSession.mockResolvedValue(read);
   await act(async () => useSessionsStore.setState({ sessions: [] }));
   expect([...shown]).toEqual([session, read]);
 });
 
 it('reads a session that the list lacks again when its note was saved', async () => {
-  fetchSessionById.mockResolvedValue(session);
+  readSession.mockResolvedValue(session);
   const { result } = renderHook(() => useSessionRecord('own', leave));
   await pass(0);
-  fetchSessionById.mockResolvedValue({ ...session, narrativeText: 'Went well.' });
+  readSession.mockResolvedValue({ ...session, narrativeText: 'Went well.' });
   await act(async () => useSessionsStore.getState().setSessionNarrative('own', 'Went well.'));
   expect(result.current.session?.narrativeText).toBe('Went well.');
 });

@@ -9,6 +9,8 @@ import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
 export interface SessionRecord {
   readonly session: Session | null;
   readonly isFetching: boolean;
+  /** Reads it again when nobody knows whether the session is there; else null. */
+  readonly readAgain: (() => void) | null;
 }
 
 const LEAVE_AFTER_MS = 3_000;
@@ -19,6 +21,8 @@ export function useSessionRecord(sessionId: string, leave: () => void): SessionR
   const isRunning = useSessionsStore(({ inProgressSession }) => inProgressSession?.id === sessionId);
   /** The list that was shown when the session was last read for this screen. */
   const [readFor, setReadFor] = useState<readonly Session[] | null>(null);
+  const [hasFailed, setHasFailed] = useState(false);
+  const [reads, setReads] = useState(0);
   const isListed = isRunning || listedSessions.some(({ id }) => id === sessionId);
   /** Another screen that showed the session may have been left. */
   const isLost = readFor !== null && session === null;
@@ -30,13 +34,15 @@ export function useSessionRecord(sessionId: string, leave: () => void): SessionR
     void useSessionsStore
       .getState()
       .readUnlistedSession(sessionId, () => isShown)
-      .then(() => {
-        if (isShown) setReadFor(listedSessions);
+      .then((isRead) => {
+        if (!isShown) return;
+        setHasFailed(!isRead);
+        setReadFor(listedSessions);
       });
     return () => {
       isShown = false;
     };
-  }, [sessionId, isListed, isLost, listedSessions]);
+  }, [sessionId, isListed, isLost, listedSessions, reads]);
 
   // What the list holds is newer than what was read before.
   // biome-ignore lint/correctness/useExhaustiveDependencies: also when the list takes the session up
@@ -44,7 +50,11 @@ export function useSessionRecord(sessionId: string, leave: () => void): SessionR
 
   const shown = useHeldSession(session, readFor !== listedSessions);
   useLeaveWhenGone(shown !== null, leave);
-  return { session: shown, isFetching: !shown && readFor === null };
+  return {
+    session: shown,
+    isFetching: !shown && readFor === null,
+    readAgain: !shown && hasFailed ? () => setReads((count) => count + 1) : null,
+  };
 }
 
 /** A list of another period lacks the session too: until it was read, nothing says that it is gone. */
