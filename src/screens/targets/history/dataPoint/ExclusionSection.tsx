@@ -6,7 +6,9 @@ import { StyleSheet, Text, View } from 'react-native';
 import { SmallButton } from '../../../../components/buttons/SmallButton';
 import { Avatar } from '../../../../components/display/Avatar';
 import { LocalFlagMarker } from '../../../../components/display/LocalFlagMarker';
+import { useLeaveGuard } from '../../../../components/hooks/useLeaveGuard';
 import { usePalette } from '../../../../components/hooks/usePalette';
+import { confirmDiscardChanges } from '../../../../components/page/confirmLeavePage';
 import { logger } from '../../../../ground/logger/logger';
 import { runCarePlanCommand } from '../../../../ground/platform/commandGate';
 import { spacing, typography } from '../../../../ground/theme/themeTokens';
@@ -17,6 +19,7 @@ import { formatDateAtTime } from '../../../../shared/time/dates';
 import { ConfigurationRow } from '../../../behaviors/configuration/ConfigurationRow';
 import { FormSection } from '../../../behaviors/configuration/FormSection';
 import { TextAreaField } from '../../config/form/TextAreaField';
+import { DISCARD_QUESTION } from '../../config/formTexts';
 import { type HistoryNavigation, markHistoryChanged } from '../dataPointRoutes';
 import { useDataPointParams } from './useDataPoint';
 
@@ -71,6 +74,9 @@ function ExclusionAction({ dataPoint: { id, isExcluded }, reload }: ExclusionSec
   const [reason, setReason] = useState<string | null>(null);
   const [problem, setProblem] = useState<string | null>(null);
   const [isSaving, setIsSaving] = useState(false);
+  useLeaveGuard(Boolean(reason?.trim()) && !isSaving, (proceed) =>
+    confirmDiscardChanges(DISCARD_QUESTION, proceed),
+  );
   const run = async (work: () => Promise<void>) => {
     setIsSaving(true);
     setProblem(null);
