@@ -4,6 +4,7 @@ import { beforeEach, expect, it, vi } from 'vitest';
 import { press, setUpClinicalScreens } from '../../../../tests/support/screens/clinicalScreens';
 import { renderRoute } from '../../../../tests/support/screens/renderRoute';
 import { databaseService } from '../../../database/databaseService';
+import { hasUnsavedForms } from '../../../ground/platform/unsavedForms';
 import { fetchTargetsForGoal } from '../../../queries/targets/targetDefinitions';
 import { renameTarget } from '../../../queries/targets/targets';
 import type { StudentsParams } from '../../../routes/routes';
@@ -100,6 +101,7 @@ it('lets a target be renamed that was made from the goal itself', async () => {
   const name = await screen.findByDisplayValue('Names colors');
   expect(screen.queryByText(/They won't change targets that are already in the care plan/)).toBeNull();
   fireEvent.change(name, { target: { value: 'Names hues' } });
+  expect(hasUnsavedForms()).toBe(true);
   await renameTarget(clinical.id('mia-trials'), 'Names colours');
   await press('Save edits');
   await screens.alerts.press('Keep Editing');
