@@ -7,7 +7,8 @@ import { onSentApart } from '../services/sync/countUnsyncedWork';
 import type { PullRefusalKind } from '../services/sync/cycle/pullRefusal';
 import {
   clearDroppedClinicalData,
-  readDroppedClinicalDataFlag,
+  DROPPED_CLINICAL_DATA_MESSAGE,
+  readDroppedClinicalDataMessage,
 } from '../services/sync/status/droppedClinicalData';
 import { type SyncStatus, syncService } from '../services/sync/syncService';
 import { PERSIST_FAILURE_MESSAGE } from './syncMessages';
@@ -33,6 +34,8 @@ export interface SyncState {
   readonly pullRefusalEmail: string | null;
   readonly pullRefusalLinkSent: boolean;
   readonly hasDroppedClinicalData: boolean;
+  /** Of the notice about it. */
+  readonly droppedClinicalDataText: string;
   /** Text of a banner. */
   readonly saveError: string | null;
 }
@@ -64,6 +67,7 @@ const BLANK_STATE: Omit<SyncState, 'syncInFlight'> = {
   hasSyncError: false,
   ...NO_REFUSAL,
   hasDroppedClinicalData: false,
+  droppedClinicalDataText: DROPPED_CLINICAL_DATA_MESSAGE,
   saveError: null,
 };
 
@@ -98,8 +102,13 @@ export const useSyncStore = create<SyncState & SyncActions>((set, get) => ({
   },
 
   async refreshDroppedClinicalData() {
-    const hasDroppedClinicalData = await readDroppedClinicalDataFlag();
-    if (hasDroppedClinicalData !== get().hasDroppedClinicalData) set({ hasDroppedClinicalData });
+    const text = await readDroppedClinicalDataMessage();
+    const { hasDroppedClinicalData, droppedClinicalDataText } = get();
+    if (text === null) {
+      if (hasDroppedClinicalData) set({ hasDroppedClinicalData: false });
+    } else if (!hasDroppedClinicalData || text !== droppedClinicalDataText) {
+      set({ hasDroppedClinicalData: true, droppedClinicalDataText: text });
+    }
   },
 
   async dismissDroppedClinicalData() {

@@ -11,7 +11,6 @@ import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import { typography } from '../../../ground/theme/themeTokens';
 import { useSupportSessionStore } from '../../../stores/auth/useSupportSessionStore';
 import {
-  DROPPED_CLINICAL_DATA_MESSAGE,
   pullRefusalMessage,
   resendVerificationShown,
   syncTrouble,
@@ -83,6 +82,7 @@ function PullRefusal() {
 
 function DroppedDataNotice() {
   const hasDroppedClinicalData = useShownSync((sync) => sync.hasDroppedClinicalData);
+  const text = useShownSync((sync) => sync.droppedClinicalDataText);
   const dismissDroppedClinicalData = useSyncStore((state) => state.dismissDroppedClinicalData);
   const palette = usePalette();
   if (!hasDroppedClinicalData || !featureFlagService.isEnabled('enableDroppedClinicalDataNotice'))
@@ -93,12 +93,10 @@ function DroppedDataNotice() {
       <Touchable
         testID="sync-dropped-data-notice"
         accessibilityRole="button"
-        accessibilityLabel={`${DROPPED_CLINICAL_DATA_MESSAGE} Tap to dismiss.`}
+        accessibilityLabel={`${text} Tap to dismiss.`}
         onPress={() => void dismissDroppedClinicalData()}
       >
-        <Text style={[typography.caption1, { color: palette.errorTextStrong }]}>
-          {DROPPED_CLINICAL_DATA_MESSAGE}
-        </Text>
+        <Text style={[typography.caption1, { color: palette.errorTextStrong }]}>{text}</Text>
       </Touchable>
     </>
   );

@@ -1,6 +1,9 @@
 // Before an account's data goes from this device, its owed notice about refused session data is shown: it would go too.
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
-import { readDroppedClinicalDataFlag } from '../../sync/status/droppedClinicalData';
+import {
+  joinDroppedClinicalDataMessages,
+  readDroppedClinicalDataMessage,
+} from '../../sync/status/droppedClinicalData';
 import type { NamedAccount } from './cleanProofs';
 import { type LeavingMode, showSessionDataNotAccepted } from './leavingDialogs';
 
@@ -11,13 +14,17 @@ export async function showDroppedDataNoticesBeforeTeardown(
   mode: LeavingMode,
 ): Promise<void> {
   if (!featureFlagService.isEnabled('enableDroppedClinicalDataNotice')) return;
-  const isOpenAffected = includesOpenAccount && (await readDroppedClinicalDataFlag());
+  const ofOpenAccount = includesOpenAccount ? await readDroppedClinicalDataMessage() : null;
+  const messages = ofOpenAccount === null ? [] : [ofOpenAccount];
   const labels: string[] = [];
-  for (const { key, label } of accounts) if (await readDroppedClinicalDataFlag(key)) labels.push(label);
-  if (labels.length > 0) {
-    if (isOpenAffected) labels.unshift('The account you are signed in to');
-    await showSessionDataNotAccepted(labels.map((label) => `• ${label}`).join('\n'), mode);
-  } else if (isOpenAffected) {
-    await showSessionDataNotAccepted(null, mode);
+  for (const { key, label } of accounts) {
+    const message = await readDroppedClinicalDataMessage(key);
+    if (message === null) continue;
+    messages.push(message);
+    labels.push(label);
   }
+  if (messages.length === 0) return;
+  if (labels.length > 0 && ofOpenAccount !== null) labels.unshift('The account you are signed in to');
+  const list = labels.length > 0 ? labels.map((label) => `• ${label}`).join('\n') : null;
+  await showSessionDataNotAccepted(list, mode, joinDroppedClinicalDataMessages(messages));
 }

@@ -95,10 +95,11 @@ export function confirmKeepUnsyncedAccount(
 export function showSessionDataNotAccepted(
   accounts?: AccountLines,
   mode: LeavingMode = 'signOut',
+  message: string = DROPPED_CLINICAL_DATA_MESSAGE,
 ): Promise<void> {
   const leaving = mode === 'disconnect' ? 'Disconnecting' : 'Signing out';
   const paragraphs = [
-    DROPPED_CLINICAL_DATA_MESSAGE,
+    message,
     ...(accounts ? [`This applies to:\n${accounts}`] : []),
     `${leaving} removes this notice from this device along with that account's data. Data that stays on this device keeps its notice.`,
   ];

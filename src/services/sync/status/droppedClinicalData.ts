@@ -8,33 +8,58 @@ export const DROPPED_CLINICAL_DATA_MESSAGE =
   'Some session data from this device was not accepted because the session had already been submitted, for example ' +
   'from another device. Ask your supervisor to check whether it needs to be added or corrected.';
 
+/** For whatever else keeps the server from taking it, and for several reasons at once. */
+const REFUSED_CLINICAL_DATA_MESSAGE =
+  'Some session data from this device was not accepted by your organization’s server, for example because the target ' +
+  'that it belongs to was removed. Ask your supervisor to check whether it needs to be added or corrected.';
+
+/** What is stored of an owed notice, with its text. */
+const MESSAGES: Readonly<Record<string, string>> = {
+  true: DROPPED_CLINICAL_DATA_MESSAGE,
+  refused: REFUSED_CLINICAL_DATA_MESSAGE,
+};
+
 const noticeKey = (accountKey?: string): string =>
   envKey(STORAGE_KEYS.DROPPED_CLINICAL_DATA_NOTICE, accountKey);
 
-/** Never rejects. */
-export async function markDroppedClinicalData(): Promise<void> {
+/** `isSubmitted`: the session had been submitted already. Never rejects. */
+export async function markDroppedClinicalData(isSubmitted = true): Promise<void> {
   const key = noticeKey();
+  let owed: string | undefined;
   try {
     await preferencesStorage.init();
-    if (preferencesStorage.getString(key) === 'true') return;
-    await preferencesStorage.setStringAsync(key, 'true');
+    owed = preferencesStorage.getString(key);
+    if (owed === 'refused' || (owed && isSubmitted)) return;
+    await preferencesStorage.setStringAsync(key, isSubmitted ? 'true' : 'refused');
   } catch {
     // Only what is stored counts: the next dropped change then marks it again.
-    await preferencesStorage.removeAsync(key).catch(() => undefined);
+    if (!owed) await preferencesStorage.removeAsync(key).catch(() => undefined);
   }
 }
 
 /** Of the open account when none is named. What can't be read counts as owed, so that no notice is lost. */
 export async function readDroppedClinicalDataFlag(accountKey?: string): Promise<boolean> {
+  return (await readDroppedClinicalDataMessage(accountKey)) !== null;
+}
+
+/** The text of the notice that is owed, if any. */
+export async function readDroppedClinicalDataMessage(accountKey?: string): Promise<string | null> {
   const key = noticeKey(accountKey);
   await preferencesStorage.init().catch(() => undefined);
-  if (preferencesStorage.getString(key) === 'true') return true;
+  const known = MESSAGES[preferencesStorage.getString(key) ?? ''];
+  if (known) return known;
   try {
-    return (await preferencesStorage.earlyGetString(key)) === 'true';
+    return MESSAGES[(await preferencesStorage.earlyGetString(key)) ?? ''] ?? null;
   } catch {
-    return true;
+    return DROPPED_CLINICAL_DATA_MESSAGE;
   }
 }
+
+/** For the notices of several accounts at once. */
+export const joinDroppedClinicalDataMessages = (messages: readonly string[]): string =>
+  messages.every((message) => message === DROPPED_CLINICAL_DATA_MESSAGE)
+    ? DROPPED_CLINICAL_DATA_MESSAGE
+    : REFUSED_CLINICAL_DATA_MESSAGE;
 
 /** Never rejects. */
 export async function clearDroppedClinicalData(): Promise<void> {

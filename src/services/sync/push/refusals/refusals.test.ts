@@ -23,8 +23,8 @@ async function open(path: PushPath): Promise<void> {
   subscribeSyncNotices((text) => notices.push(text));
 }
 
-const hasDroppedNotice = () =>
-  window.preferencesStorage.getString(`${DROPPED_NOTICE}_${window.accountKey}`) === 'true';
+const droppedNotice = () => window.preferencesStorage.getString(`${DROPPED_NOTICE}_${window.accountKey}`);
+const hasDroppedNotice = () => droppedNotice() === 'true';
 
 /** An observation of a target, with its trials, of a session that is ready to submit. */
 async function recordedObservation(): Promise<{ id: string; trial: string }> {
@@ -355,6 +355,12 @@ describe.each(PUSH_PATHS)('a row that the server misses, through the %s', (path)
     await window.clone('msemr_observationcomponent', trial);
     answerMissing(path, 'msemr_observationcomponent', 'msemr_observation', id);
     await window.push();
-    expect([await window.queued(), hasDroppedNotice()]).toEqual([[], true]);
+    expect([await window.queued(), droppedNotice()]).toEqual([[], 'refused']);
+    const { readDroppedClinicalDataMessage } = await import('../../status/droppedClinicalData');
+    const message = await readDroppedClinicalDataMessage();
+    expect(message).toMatch(
+      /^Some session data from this device was not accepted by your organization’s server/,
+    );
+    expect(message).not.toContain('submitted');
   });
 });

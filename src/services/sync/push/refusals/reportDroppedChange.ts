@@ -43,7 +43,7 @@ export async function reportDroppedChange(
     { table, record_id: recordId, op: operation, reason, ...(columns && { columns }) },
     'error',
   );
-  if (raisesNotice) await markDroppedClinicalData();
+  if (raisesNotice) await markDroppedClinicalData(reason !== 'parent_not_on_server');
   const row = await getRecordById(table, recordId);
   if (row) dataTrace.captureRecord('dropped', { table, recordId, op: operation, fields: row });
 }

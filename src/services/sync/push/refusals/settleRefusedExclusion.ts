@@ -30,7 +30,7 @@ export async function settleRefusedExclusion(attempt: RowAttempt): Promise<RowPu
     reason: 'not_permitted',
   });
   await databaseService.removePendingChange(id, { revision, beforeWrite: context.beforeWrite });
-  if (undoneExclusion(content, comparison) === null) await markDroppedClinicalData();
+  if (undoneExclusion(content, comparison) === null) await markDroppedClinicalData(false);
   await takeServerCopy(attempt, copy);
   return { pushed: true };
 }
