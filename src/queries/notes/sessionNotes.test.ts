@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { setUpClinicalDb } from '../../../tests/support/database/clinicalDb';
 import { OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
 import { databaseService } from '../../database/databaseService';
+import { mergeNoteTexts } from '../../shared/observations/mergeNoteTexts';
 import { getObservationDataForEncounters } from '../sessions/sessionDataState';
 import {
   loadAssignedTemplate,
@@ -25,6 +26,7 @@ beforeEach(async () => {
   await clinical.rows('DELETE FROM session_note_signed_snapshot');
 });
 
+const TRAIL_LINE = '[Excluded from analysis] drill — Ana Ruiz on 2026-03-02T10:00:00.000Z';
 const session = () => clinical.id('session-today-1300');
 const notes = () =>
   clinical.rows<{ text: string; json: string | null }>(
@@ -46,6 +48,13 @@ describe('the narrative of a session', () => {
     await clinical.clearQueue();
     await save('Second', '{}');
     expect(await clinical.queued()).toEqual([]);
+  });
+
+  it('loses nothing behind a line that reads like the trail of an exclusion, when two devices change it', async () => {
+    await save(`Good day\n${TRAIL_LINE}\nCalm\n[seen-by:u]`);
+    const [stored] = await notes();
+    const merged = mergeNoteTexts(`${stored?.text} here`, `${stored?.text}\nLate`, `${stored?.text} here`);
+    expect(merged).toBe(`Good day\n ${TRAIL_LINE}\nCalm\n [seen-by:u]\nLate`);
   });
 
   it('is the same row on every device that writes the first one', async () => {

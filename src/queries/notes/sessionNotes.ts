@@ -5,6 +5,7 @@ import { databaseService } from '../../database/databaseService';
 import { combineGuids } from '../../ground/ids/ids';
 import { logger } from '../../ground/logger/logger';
 import { createSerialQueue } from '../../shared/calls/createSerialQueue';
+import { withoutMachineLines } from '../../shared/observations/observationNotes';
 import { toSqlComparableDateTime } from '../../shared/time/dates';
 import {
   changeAndSend,
@@ -42,7 +43,7 @@ export function saveSessionNarrativeObservation(
   valueJson: string | null = null,
 ): Promise<boolean> {
   const note = { sessionId, periodStart, performerId };
-  const fields = { kvtemr_valuetext: text, kvt_valuejson: valueJson };
+  const fields = { kvtemr_valuetext: withoutMachineLines(text), kvt_valuejson: valueJson };
   return inOrder(() =>
     changeAndSend(async (tx) => {
       const outcome = await saveNote(tx, note, NOTE_CONCEPT_IDS.SESSION_NARRATIVE, fields);

@@ -61,23 +61,30 @@ export function observationNoteText(storedText: unknown): string {
   return parseObservationNote(storedText).text;
 }
 
-/** A new note keeps the include flag and the trail; nobody has read it yet, so the readers' marks go. */
+/**
+ * A new note keeps the include flag and the trail; nobody has read it yet, so the readers' marks go. The same note once more
+ * is no new one.
+ */
 export function replaceObservationNoteText(storedText: unknown, newText: string): string {
-  const { includeInNarrative, events } = parseObservationNote(storedText);
-  return appendExclusionEvents(applyIncludeInNarrative(typedNoteText(newText), includeInNarrative), events);
+  const { text, includeInNarrative, events } = parseObservationNote(storedText);
+  const note = typedNoteText(newText);
+  if (note === text) return asText(storedText);
+  return appendExclusionEvents(applyIncludeInNarrative(note, includeInNarrative), events);
 }
 
+/** What a person typed, as it may be stored. */
+export const typedNoteText = (typed: string): string => withoutMachineLines(typed.trim());
+
 /**
- * What a person typed, as it may be stored. A line that reads like one for machines, such as one copied from another
- * program, gets a space ahead: it stays the person's own text, and excludes or marks nothing.
+ * A typed line that reads like one for machines, such as one copied from another program, gets a space ahead: it stays the
+ * person's own text, and excludes or marks nothing.
  */
-export function typedNoteText(typed: string): string {
+export function withoutMachineLines(text: string): string {
   const readsLikeMachineLine = (line: string, index: number) =>
     parseAuditLine(withoutCarriageReturn(line)) !== null ||
     SEEN_BY_LINE.test(line) ||
     (index === 0 && line === INCLUDE_IN_NARRATIVE_MARKER);
-  return typed
-    .trim()
+  return text
     .split('\n')
     .map((line, index) => (readsLikeMachineLine(line, index) ? ` ${line}` : line))
     .join('\n');
