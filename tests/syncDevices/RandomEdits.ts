@@ -1,10 +1,12 @@
 // Chooses what a device changes next: a new value, an earlier one, none at all, or what hangs together in several rows.
 import { randomUUID } from 'node:crypto';
 import type { SqlValue } from '../../src/database/base/types';
+import { typedNoteText } from '../../src/shared/observations/observationNotes';
 import type { EditHistory } from './EditHistory';
 import type { RandomNumbers } from './randomNumbers';
 import { columnsOf, SUBJECTS } from './roundSubjects';
 import type { DeviceEdit } from './SyncDevice';
+import { typedText } from './typedText';
 
 /** Few, so that both devices add the same level to a target. */
 const LEVELS_PER_TARGET = 2;
@@ -79,7 +81,7 @@ export class RandomEdits {
       if (value !== 'null') return { [column]: isNumber ? Number(value) : value };
     }
     this.lastValue += 1;
-    return { [column]: isNumber ? this.lastValue : `${writer} ${this.lastValue}` };
+    return { [column]: isNumber ? this.lastValue : typedText(`${writer} ${this.lastValue}`, random) };
   }
 
   /** Two people write into one text: what they say of a data point, and that it doesn't count. */
@@ -88,7 +90,7 @@ export class RandomEdits {
     const edit = { table: OBSERVATIONS, id: random.pick(this.ids.get(OBSERVATIONS) ?? []) };
     if (random.chance(0.5)) return { ...edit, kind: 'exclusion', at };
     this.lastValue += 1;
-    const note = random.chance(0.2) ? '' : `${writer} ${this.lastValue}`;
+    const note = random.chance(0.2) ? '' : typedNoteText(typedText(`${writer} ${this.lastValue}`, random));
     return { ...edit, kind: 'comment', values: { note } };
   }
 

@@ -3,6 +3,7 @@ import type { SqlValue } from '../../../src/database/base/types';
 import { databaseService } from '../../../src/database/databaseService';
 import { isCategorizedBehaviorSql } from '../../../src/services/behaviors/behaviorPlans';
 import type { RandomNumbers } from '../randomNumbers';
+import { typedText } from '../typedText';
 
 /** By the name of the function that each of them calls with valid arguments. */
 export type WriterCalls = Readonly<Record<string, (scene: Scene) => Promise<unknown>>>;
@@ -20,7 +21,7 @@ export class Scene {
     readonly userId: string,
   ) {}
 
-  text = (): string => `Text ${this.random.below(1_000_000)}`;
+  text = (): string => typedText(`Text ${this.random.below(1_000_000)}`, this.random);
   /** People also empty what they have written. */
   textOrNone = (): string => (this.random.chance(0.3) ? '' : this.text());
   number = (): number => 1 + this.random.below(90);
