@@ -25,7 +25,9 @@ export async function updateConditionChange(
   edited: Pick<ConditionChange, 'label' | 'dateIso'>,
   shown: Pick<ConditionChange, 'label' | 'dateIso'>,
 ): Promise<void> {
-  const { label, dateIso } = changedFields(shown, edited);
+  const changes = changedFields(shown, edited);
+  if (Object.keys(changes).length === 0) return;
+  const { label, dateIso } = changes;
   const isKnown = await changeObservation(id, ({ kvtemr_valuetext: stored }) => ({
     ...(label !== undefined && {
       kvtemr_valuetext: mergeEditedText(shown.label, label, stored as string | null, 'condition'),

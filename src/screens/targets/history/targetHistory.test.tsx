@@ -6,9 +6,12 @@ import { renderRoute } from '../../../../tests/support/screens/renderRoute';
 import { CONDITION_CHANGE_CODE_ID, DTT_YES_ID, OBSERVATION_CODE_IDS } from '../../../config/clinicalIds';
 import { databaseService } from '../../../database/databaseService';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
+import { hasUnsavedForms } from '../../../ground/platform/unsavedForms';
 import { excludeObservation } from '../../../queries/observations/excludeObservation';
 import { loadTargetStatus } from '../../../queries/targets/loadTargetStatus';
 import { loadPromptingWorkflow, savePromptingWorkflow } from '../../../queries/targets/promptingWorkflow';
+import { insertTargetComment, updateTargetComment } from '../../../queries/targets/saveTargetComment';
+import { markCommentSeen } from '../../../queries/targets/targetComments';
 import { loadBehaviorHistoryItems, loadTargetHistoryItems } from '../../../queries/targets/targetHistory';
 import { setActivePromptLevel } from '../../../queries/targets/targetPrompts';
 import { saveObservationNoteEdit } from '../../../services/observations/persistence/targetNotes';
@@ -202,6 +205,7 @@ it('takes a data point out of analysis only with a reason, and says who did', as
   await press('Exclude from analysis');
   await screen.findByText('A reason for exclusion is required.');
   fireEvent.change(screen.getByLabelText('Reason'), { target: { value: 'Wrong learner' } });
+  expect(hasUnsavedForms()).toBe(true);
   await press('Exclude from analysis');
   await screen.findByText('Excluded from analysis');
   const [item] = (await loadTargetHistoryItems(targetId())).filter(({ id }) => id === 'data');
@@ -362,4 +366,32 @@ it('records a condition change, and a comment for the technicians', async () => 
       ]),
     );
   });
+});
+
+it('has nothing to save, or to discard, once what was edited is as it was', async () => {
+  const pickDay = async (day: string) => {
+    await press('Select date of change');
+    await press(day);
+  };
+  const params = { targetId: targetId(), label: 'New room', date: '2020-06-04T13:05:00.000Z', canEdit: true };
+  renderRoute('ConditionChange', { ...params, observationId: 'condition' }, ConditionChangeScreen);
+  await pickDay('Friday, June 5, 2020');
+  expect(hasUnsavedForms()).toBe(true);
+  await pickDay('Thursday, June 4, 2020');
+  expect(hasUnsavedForms()).toBe(false);
+
+  renderRoute('DTTDataPoint', { targetId: targetId(), canEdit: true }, DTTDataPointScreen);
+  await press('Add a trial with Yes');
+  expect(hasUnsavedForms()).toBe(true);
+  await press('Remove trial 1');
+  expect(hasUnsavedForms()).toBe(false);
+});
+
+it('leaves a comment read that was saved again with the same words', async () => {
+  const id = await insertTargetComment(targetId(), 'Slow down');
+  await markCommentSeen({ userId: 'reader', observationId: id, noteText: 'Slow down' });
+  await updateTargetComment(id, 'Slow down ', 'Slow down');
+  expect(await loadTargetHistoryItems(targetId(), { userId: 'reader' })).toContainEqual(
+    expect.objectContaining({ id, isUnreadBtComment: false }),
+  );
 });

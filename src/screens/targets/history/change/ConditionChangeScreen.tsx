@@ -20,6 +20,7 @@ import { TextAreaField } from '../../config/form/TextAreaField';
 import { RemoveButton } from '../../config/RemoveButton';
 import { HistoryItemColumn } from '../HistoryItemColumn';
 import { PickedDateField } from '../PickedDateField';
+import { usePickedDate } from '../usePickedDate';
 
 const TITLE = 'Condition Change';
 
@@ -30,9 +31,10 @@ export function ConditionChangeScreen() {
   const { params } = useRoute<RouteProp<StudentsParams, 'ConditionChange'>>();
   const { targetId, targetName, observationId, canEdit = false, changedByName, patientName } = params;
   const savedLabel = params.label ?? '';
-  const [savedDate] = useState(() => (params.date ? new Date(parseDateMs(params.date)) : timeOfNow()));
+  const { savedDate, date, pickDate } = usePickedDate(() =>
+    params.date ? new Date(parseDateMs(params.date)) : timeOfNow(),
+  );
   const [label, setLabel] = useState(savedLabel);
-  const [date, setDate] = useState(savedDate);
   const isDirty = label !== savedLabel || date !== savedDate;
   const save = async (replaceable: ReplaceableTexts) => {
     const change = { label: label.trim(), dateIso: date.toISOString() };
@@ -65,7 +67,7 @@ export function ConditionChangeScreen() {
               autoFocus={canEdit && !observationId}
             />
             {canEdit ? (
-              <PickedDateField label="Date of change" date={date} onChange={setDate} />
+              <PickedDateField label="Date of change" date={date} onChange={pickDate} />
             ) : (
               <ConfigurationRow label="Date" value={format(savedDate, DATE_FORMAT)} />
             )}

@@ -7,6 +7,7 @@ import {
   EMPTY_DATA_POINT,
   editableValues,
   isCompleteDataPoint,
+  isSameData,
 } from '../../../../services/observations/manualEntries/dataPointValues';
 import {
   deleteManualDataPoint,
@@ -18,6 +19,7 @@ import { TextAreaField } from '../../config/form/TextAreaField';
 import { RemoveButton } from '../../config/RemoveButton';
 import { HistoryItemColumn } from '../HistoryItemColumn';
 import { PickedDateField } from '../PickedDateField';
+import { usePickedDate } from '../usePickedDate';
 import { type LoadedDataPoint, useDataPointParams } from './useDataPoint';
 import { ValuesEditor } from './ValuesEditor';
 
@@ -30,13 +32,14 @@ interface DataPointFormProps {
 export function DataPointForm({ name, title, loaded }: DataPointFormProps) {
   const [{ target, dataPoint, form }] = useState(loaded);
   const { patientName = form.patientName, sourceRouteKey } = useDataPointParams();
-  const [savedDate] = useState(() => (dataPoint?.date ? new Date(parseDateMs(dataPoint.date)) : new Date()));
+  const { savedDate, date, pickDate } = usePickedDate(() =>
+    dataPoint?.date ? new Date(parseDateMs(dataPoint.date)) : new Date(),
+  );
   const savedNote = dataPoint?.note.text ?? '';
   const [savedValues] = useState(() => (dataPoint ? editableValues(target, dataPoint) : EMPTY_DATA_POINT));
   const [values, setValues] = useState<DataPointValues>(savedValues);
-  const [date, setDate] = useState(savedDate);
   const [note, setNote] = useState(savedNote);
-  const isDirty = values !== savedValues || date !== savedDate || note !== savedNote;
+  const isDirty = !isSameData(values, savedValues) || date !== savedDate || note !== savedNote;
   const save = (replaceable: ReplaceableTexts) =>
     saveManualDataPoint({
       ...values,
@@ -61,7 +64,7 @@ export function DataPointForm({ name, title, loaded }: DataPointFormProps) {
       {(run) => (
         <HistoryItemColumn targetName={target.name}>
           <GroupedList>
-            <PickedDateField date={date} onChange={setDate} />
+            <PickedDateField date={date} onChange={pickDate} />
           </GroupedList>
           <ValuesEditor target={target} values={values} onChange={setValues} />
           <GroupedList>
