@@ -1,4 +1,5 @@
 // The count of a rate; its period is fixed and only shown.
+import { useMemo } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { spacing } from '../../ground/theme/themeTokens';
 import type { RatePeriod } from '../../shared/targets/rates';
@@ -17,7 +18,7 @@ export interface RateCountPickerProps {
   readonly onSelect: (id: string, count: number) => void;
 }
 
-const COUNT_OPTIONS = countOptions(101);
+const USUAL_MOST = 100;
 const PERIOD_OPTIONS: readonly PickerOption<RatePeriod>[] = [
   { label: 'Per Minute', value: 'perMinute' },
   { label: 'Per Hour', value: 'perHour' },
@@ -26,11 +27,14 @@ const ignoreChange = () => {};
 
 export function RateCountPicker({ id, count, ratePeriod, onSelect }: RateCountPickerProps) {
   const palette = usePalette();
+  // Per hour a tapped rate may well be higher: it stays in sight, and can be corrected upwards, too.
+  const most = count !== null && count > USUAL_MOST ? count + USUAL_MOST : USUAL_MOST;
+  const countChoices = useMemo(() => countOptions(most + 1), [most]);
   const select = useEventCallback((next: number) => onSelect(id, next));
   return (
     <View style={styles.row}>
       <DrumPicker
-        options={COUNT_OPTIONS}
+        options={countChoices}
         selectedValue={count}
         onValueChange={select}
         theme={palette}
