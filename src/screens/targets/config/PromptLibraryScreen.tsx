@@ -128,6 +128,7 @@ function NewPromptRow({ userId, onAdded }: NewPromptRowProps) {
     const prompt = { name, description: null, scoreAsCorrect: false };
     insertPromptDefinition(prompt, userId).then(onAdded, (error: unknown) => {
       log.error('Failed to add a prompt to the library', error);
+      setText((current) => current ?? name);
       Alert.alert('Error', 'Could not add the prompt. Please try again.');
     });
   };

@@ -3,6 +3,7 @@ import { act, cleanup, fireEvent, screen, waitFor, within } from '@testing-libra
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { press, setUpClinicalScreens } from '../../../../tests/support/screens/clinicalScreens';
 import { renderRoute } from '../../../../tests/support/screens/renderRoute';
+import { databaseService } from '../../../database/databaseService';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import { saveTargetSettings } from '../../../queries/targets/saveTargetSettings';
 import { loadTargetConfig } from '../../../queries/targets/targetConfig';
@@ -410,4 +411,15 @@ it('fills the default configuration in from a target, and saves it after a look'
     { code: 'Consecutive-Sessions', value: 3 },
     { code: 'DTT', value: 80 },
   ]);
+});
+
+it('keeps the name of a new prompt that could not be added', async () => {
+  renderRoute('PromptLibrary', { targetId: clinical.id('mia-trials') }, PromptLibraryScreen);
+  await press('Add prompt');
+  const input = await screen.findByPlaceholderText('Name of the prompt');
+  fireEvent.change(input, { target: { value: 'Gesture' } });
+  vi.spyOn(databaseService, 'transaction').mockRejectedValueOnce(new Error('disk full'));
+  fireEvent.keyDown(input, { key: 'Enter' });
+  await waitFor(() => expect(screens.alerts.last()?.message).toMatch(/^Could not add the prompt/));
+  await screen.findByDisplayValue('Gesture');
 });
