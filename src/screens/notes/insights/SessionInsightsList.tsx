@@ -28,6 +28,8 @@ export interface SessionInsightsListProps extends SessionInsights {
 export const AVAILABLE_AFTER_DATA_TEXT =
   'This session note will be available after you finish collecting data on your session.';
 
+const NONE_TEXT = 'There are no insights to show for this session’s data.';
+
 export function SessionInsightsList(props: SessionInsightsListProps) {
   const { insights, loading, inProgress, categories = INSIGHT_CATEGORIES } = props;
   const palette = usePalette();
@@ -61,7 +63,7 @@ export function SessionInsightsList(props: SessionInsightsListProps) {
       ))}
       {!loading && groups.length === 0 ? (
         <Text style={[typography.subhead, { color: palette.textSecondary }]}>
-          {AVAILABLE_AFTER_DATA_TEXT}
+          {inProgress ? AVAILABLE_AFTER_DATA_TEXT : NONE_TEXT}
         </Text>
       ) : null}
     </View>
