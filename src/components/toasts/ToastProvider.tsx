@@ -70,7 +70,7 @@ export function ToastProvider({ children, ref }: ToastProviderProps) {
 
 function toastTimeline(opacity: Animated.Value, setToast: (toast: ShownToast | null) => void) {
   let animation: Animated.CompositeAnimation | null = null;
-  let currentMessage: string | null = null;
+  let current: ToastRequest | null = null;
 
   const stop = () => {
     animation?.stop();
@@ -79,7 +79,7 @@ function toastTimeline(opacity: Animated.Value, setToast: (toast: ShownToast | n
   const hide = () => {
     stop();
     opacity.setValue(0);
-    currentMessage = null;
+    current = null;
     setToast(null);
   };
   const hideAfter = (next: Animated.CompositeAnimation) => {
@@ -95,12 +95,14 @@ function toastTimeline(opacity: Animated.Value, setToast: (toast: ShownToast | n
     showToast: (request) => {
       stop();
       opacity.setValue(0);
-      currentMessage = request.message;
+      const replaced = current;
+      current = request;
       setToast({ request });
       announceForAccessibility(request.message);
+      replaced?.onReplaced?.();
     },
     hideToast: (message) => {
-      if (message === currentMessage) hide();
+      if (message === current?.message) hide();
     },
   };
   const enter = ({ variant, duration = DEFAULT_DURATION_MS }: ToastRequest) => {
@@ -113,7 +115,7 @@ function toastTimeline(opacity: Animated.Value, setToast: (toast: ShownToast | n
     }
   };
   const fadeOut = () => {
-    currentMessage = null;
+    current = null;
     hideAfter(fade(opacity, 0, TAP_FADE_MS));
   };
   return { api, enter, fadeOut, stop };

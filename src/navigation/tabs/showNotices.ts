@@ -17,10 +17,15 @@ const NOTICE_DURATION_MS = 8000;
 /** A notice is gone before the next one comes. */
 const NOTICE_SPACING_MS = 8600;
 
+/** Another toast that comes sooner leaves no time to read the notice: it comes again. */
+const READ_AFTER_MS = 5000;
+
 /** They outlast the tabs, but not the account. */
 const waitingNotices: Notice[] = [];
+let shown: Notice | null = null;
 registerStoreReset('waitingNotices', () => {
   waitingNotices.length = 0;
+  shown = null;
 });
 
 /** Gives the function that ends it. */
@@ -34,7 +39,12 @@ export function showNotices({ showToast, hideToast }: ToastApi): () => void {
     if (!notice) return;
     const { message, variant, isStepChange } = notice;
     shownStepChange = isStepChange ? message : null;
-    showToast({ message, variant, duration: NOTICE_DURATION_MS, numberOfLines: 0 });
+    shown = notice;
+    const shownAt = Date.now();
+    const onReplaced = () => {
+      if (shown === notice && Date.now() - shownAt < READ_AFTER_MS) waitingNotices.unshift(notice);
+    };
+    showToast({ message, variant, duration: NOTICE_DURATION_MS, numberOfLines: 0, onReplaced });
     pause = setTimeout(() => {
       pause = undefined;
       showNext();
@@ -45,7 +55,10 @@ export function showNotices({ showToast, hideToast }: ToastApi): () => void {
     showNext();
   };
   const withdraw = () => {
-    if (shownStepChange !== null) hideToast(shownStepChange);
+    if (shownStepChange !== null) {
+      hideToast(shownStepChange);
+      shown = null;
+    }
     shownStepChange = null;
   };
 
