@@ -131,6 +131,7 @@ export function renameCodeSystemConcept(
   { codeableConceptId, syncDisplay = false, syncText = false, shown }: RenameConceptOptions = {},
 ): Promise<void> {
   return changeAndSend(async (tx) => {
+    if (name === shown) return;
     const [concept] = await tx.executeSql<{ name: string | null; display: string | null }>(
       'SELECT kvtemr_name AS name, kvtemr_display AS display FROM kvtemr_codesystemconcept WHERE id = ?',
       [conceptId],

@@ -13,7 +13,7 @@ export interface EditedText {
   readonly shown: string | undefined;
 }
 
-/** An emptied text is stored as null. False when there is no such row. Rejects with `ChangedMeanwhileError` when somebody else has changed a text since. */
+/** An emptied text is stored as null, and nothing is written for one that is as it was. False when there is no such row. Rejects with `ChangedMeanwhileError` when somebody else has changed a text since. */
 export async function writeTexts(
   tx: QueuedWriter,
   table: TableName,
@@ -23,9 +23,11 @@ export async function writeTexts(
 ): Promise<boolean> {
   const [stored] = await tx.executeSql<SqlRow>(`SELECT * FROM ${table} WHERE id = ?`, [id]);
   if (!stored) return false;
-  const fields = texts.map(({ column, field, text, shown = text }) => [
+  const merged = texts.map(({ column, field, text, shown }): [column: string, text: string | null] => [
     column,
-    (shown === text ? text : mergeEditedText(shown, text, stored[column] as string | null, field)) || null,
+    (shown === undefined ? text : mergeEditedText(shown, text, stored[column] as string | null, field)) ||
+      null,
   ]);
+  const fields = merged.filter(([column, text]) => text !== (stored[column] || null));
   return fields.length === 0 || updateRow(tx, table, id, Object.fromEntries(fields), now);
 }

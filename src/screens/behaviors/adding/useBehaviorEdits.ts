@@ -12,18 +12,13 @@ import {
   renameCustomBehavior,
 } from '../../../services/behaviors/behaviorLibrary';
 import { editsOfPresent } from '../../carePlan/editsOfPresent';
+import { type NameEdit, withNameEdit } from '../../carePlan/nameEdits';
 import { askToDiscardEdits } from '../askToDiscardEdits';
 
 /** By behaviour, in the order of the edits. */
 interface PendingEdits {
   readonly names: ReadonlyMap<string, NameEdit>;
   readonly deletions: ReadonlySet<string>;
-}
-
-interface NameEdit {
-  readonly name: string;
-  /** The name that the new one was made from. */
-  readonly shown: string;
 }
 
 const NO_EDITS: PendingEdits = { names: new Map(), deletions: new Set() };
@@ -71,11 +66,8 @@ export function useBehaviorEdits({ behaviors, reload, onEnd }: BehaviorEditOptio
     behaviors: behaviors.filter(({ id }) => !edits.deletions.has(id)),
     nameOf: ({ id, name }: LibraryBehavior) => edits.names.get(id)?.name ?? name,
     start: () => setIsEditing(true),
-    rename: ({ id, name: shownNow }: LibraryBehavior, name: string) =>
-      setEdits((current) => {
-        const shown = current.names.get(id)?.shown ?? shownNow;
-        return { ...current, names: new Map(current.names).set(id, { name, shown }) };
-      }),
+    rename: ({ id, name: shown }: LibraryBehavior, name: string) =>
+      setEdits((current) => ({ ...current, names: withNameEdit(current.names, id, { name, shown }) })),
     remove: (id: string) =>
       setEdits((current) => ({ ...current, deletions: new Set(current.deletions).add(id) })),
     save: () => void save(),

@@ -9,6 +9,7 @@ import { logger } from '../../../ground/logger/logger';
 import { saveOverShown } from '../../../ground/platform/saveOverShown';
 import { deleteUserGoal, renameUserGoal, type UserGoal } from '../../../queries/carePlan/goalBank';
 import { editsOfPresent } from '../editsOfPresent';
+import { type NameEdit, withNameEdit } from '../nameEdits';
 
 /** By the id of the goal's concept, in the order of the edits. */
 interface PendingEdits {
@@ -16,10 +17,7 @@ interface PendingEdits {
   readonly names: ReadonlyMap<string, RenamedGoal>;
 }
 
-interface RenamedGoal extends UserGoal {
-  /** The name that the new one was made from. */
-  readonly shownName: string;
-}
+type RenamedGoal = UserGoal & NameEdit;
 
 const NO_EDITS: PendingEdits = { deletions: new Map(), names: new Map() };
 const log = logger.child('GoalsScreen');
@@ -65,11 +63,7 @@ export function useGoalEdits(goals: readonly UserGoal[], reload: () => Promise<v
     rename: (goal: UserGoal, name: string) =>
       setEdits(({ deletions, names }) => ({
         deletions,
-        names: new Map(names).set(goal.conceptId, {
-          ...goal,
-          name,
-          shownName: names.get(goal.conceptId)?.shownName ?? goal.name,
-        }),
+        names: withNameEdit(names, goal.conceptId, { ...goal, name, shown: goal.name }),
       })),
     remove: (goal: UserGoal) =>
       setEdits(({ deletions, names }) => ({
@@ -91,11 +85,11 @@ async function writeEdits(edits: PendingEdits): Promise<PendingEdits & { readonl
       deletions.delete(conceptId);
       names.delete(conceptId);
     }
-    for (const [conceptId, { codeableConceptId, name, shownName }] of [...names]) {
+    for (const [conceptId, { codeableConceptId, name, shown }] of [...names]) {
       const newName = name.trim();
       const rename = (replaceable: string) =>
         renameUserGoal(conceptId, codeableConceptId, newName, replaceable);
-      if (!newName || (await saveOverShown('Name of the Goal', shownName, rename))) names.delete(conceptId);
+      if (!newName || (await saveOverShown('Name of the Goal', shown, rename))) names.delete(conceptId);
     }
     return { deletions, names, hasFailed: false };
   } catch (error) {

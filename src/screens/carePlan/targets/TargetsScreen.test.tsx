@@ -101,6 +101,9 @@ it('lets a target be renamed that was made from the goal itself', async () => {
   const name = await screen.findByDisplayValue('Names colors');
   expect(screen.queryByText(/They won't change targets that are already in the care plan/)).toBeNull();
   fireEvent.change(name, { target: { value: 'Names hues' } });
+  fireEvent.change(name, { target: { value: 'Names colors' } });
+  expect(hasUnsavedForms()).toBe(false);
+  fireEvent.change(name, { target: { value: 'Names hues' } });
   expect(hasUnsavedForms()).toBe(true);
   await renameTarget(clinical.id('mia-trials'), 'Names colours');
   await press('Save edits');

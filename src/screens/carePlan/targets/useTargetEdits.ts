@@ -9,14 +9,9 @@ import { logger } from '../../../ground/logger/logger';
 import { saveOverShown } from '../../../ground/platform/saveOverShown';
 import { deleteLibraryTarget, renameLibraryTarget } from '../../../queries/targets/targetDefinitions';
 import { deleteTarget, renameTarget } from '../../../queries/targets/targets';
+import { type NameEdit, withNameEdit } from '../nameEdits';
 import { type GoalTargetItem, isInCarePlan, isOwnLibraryTarget } from './targetListItems';
 import type { TargetList } from './useTargetList';
-
-interface NameEdit {
-  readonly name: string;
-  /** The name that the new one was made from. */
-  readonly shown: string;
-}
 
 const NO_NAMES: ReadonlyMap<string, NameEdit> = new Map();
 const log = logger.child('TargetsScreen');
@@ -74,8 +69,8 @@ export function useTargetEdits({ rows, changeRows, userId }: TargetList, onEnd: 
     isSaving,
     nameOf: (row: GoalTargetItem) => names.get(row.id)?.name ?? row.description,
     start: () => setIsEditing(true),
-    rename: ({ id, description }: GoalTargetItem, name: string) =>
-      setNames((current) => new Map(current).set(id, { name, shown: current.get(id)?.shown ?? description })),
+    rename: ({ id, description: shown }: GoalTargetItem, name: string) =>
+      setNames((current) => withNameEdit(current, id, { name, shown })),
     save: () => void save(),
     cancel: end,
     remove: (row: GoalTargetItem) =>
