@@ -2,7 +2,7 @@
 
 import { IN_ID_LIST, idList } from '../../database/base/idList';
 import { databaseService } from '../../database/databaseService';
-import { generateId } from '../../ground/ids/ids';
+import { combineGuidsStrict } from '../../ground/ids/ids';
 import {
   CARE_TEAM_PARTICIPANT_ACTIVE_SQL,
   PARTICIPANT_PRACTITIONER_SQL,
@@ -78,7 +78,8 @@ export async function addCareTeamParticipant(
   careTeamId: string,
   practitionerId: string,
   now: string,
-  id: string = generateId(),
+  /** The same on all devices that add the person. */
+  id: string = combineGuidsStrict(careTeamId, practitionerId),
 ): Promise<string> {
   const fields = { msemr_careteam_id: careTeamId, msemr_memberpractioner_id: practitionerId };
   await insertMissingRow(db, 'msemr_careteamparticipant', id, fields, now);

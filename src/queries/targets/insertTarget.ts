@@ -4,6 +4,7 @@ import { RAW_LIFECYCLE_STATUS } from '../../config/clinicalIds';
 import { combineGuidsStrict, generateId, generateIdFromValue } from '../../ground/ids/ids';
 import { addCareTeamParticipant } from '../learners/careTeams';
 import { insertMissingRow, insertRow, type QueuedWriter, type RowFields } from '../queuedWrites';
+import { originId } from '../sharedRows';
 import { insertProposedLifecycleActivity } from './targetPhases';
 
 export interface NewTarget {
@@ -46,9 +47,12 @@ export async function insertTarget(db: QueuedWriter, target: NewTarget): Promise
   }
 }
 
-/** A measure's only row has the id under which every device would create it; steps have ids of their own. */
+/** A measure's only row has the id under which every device would create it; of several, as of steps, the place tells. */
 function detailId(targetId: string, detail: RowFields, all: readonly RowFields[]): string {
   const measureId = detail.kvtemr_measure_id;
-  const isOnlyOne = all.filter((other) => other.kvtemr_measure_id === measureId).length === 1;
-  return isOnlyOne && typeof measureId === 'string' ? combineGuidsStrict(targetId, measureId) : generateId();
+  if (typeof measureId !== 'string') return generateId();
+  const rows = all.filter((other) => other.kvtemr_measure_id === measureId);
+  return rows.length === 1
+    ? combineGuidsStrict(targetId, measureId)
+    : originId([targetId, measureId, String(rows.indexOf(detail))]);
 }

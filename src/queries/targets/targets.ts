@@ -2,6 +2,7 @@
 // recorded on them.
 import { DELETED_PROMPT_LEVEL_SEQUENCE, PROMPT_LEVEL_RESPONSE_TYPE_ID } from '../../config/clinicalIds';
 import type { SqlRow } from '../../database/base/types';
+import { databaseService } from '../../database/databaseService';
 import { generateId } from '../../ground/ids/ids';
 import { idsEqual } from '../../shared/ids/idsEqual';
 import { PROMPT_FADING_ACROSS_SESSIONS_ID } from '../../shared/targets/promptLevels';
@@ -9,6 +10,7 @@ import { isoToSqlDateTime, sqlUtcDateTimeExpr } from '../../shared/time/dates';
 import { isPlanIntentSql } from '../clinicalSql';
 import { listCareTeamPractitionerIdsForCarePlan } from '../learners/careTeams';
 import { changeAndSend, deleteWithParts, insertRow, type QueuedWriter } from '../queuedWrites';
+import { sharedRowId, sharedRows } from '../sharedRows';
 import { requireLoggedInUserId } from '../signedInUser';
 import { writeTexts } from '../writeTexts';
 import { insertTarget } from './insertTarget';
@@ -42,9 +44,17 @@ export interface TargetClone {
   nowIso: string;
 }
 
+/**
+ * For `newGoalId`: whoever adds a target of the library to the same place makes the same target. `definitionId` names what was
+ * chosen there, also when the target is made from a copy of it.
+ */
+export const newLibraryTargetId = (carePlanId: string, definitionId: string): Promise<string> =>
+  sharedRowId(databaseService, 'msemr_goal', [carePlanId, definitionId, 'target']);
+
 export async function insertTargetFromLibraryItem(item: TargetFromLibrary): Promise<void> {
   const { newGoalId, planDefGoalId } = item;
-  await changeAndSend(async (tx) => {
+  await changeAndSend(async (writer) => {
+    const tx = sharedRows(writer);
     const carePlanId = await resolveCarePlanId(tx, item.carePlanId, planDefGoalId);
     if (!carePlanId) {
       throw new Error(

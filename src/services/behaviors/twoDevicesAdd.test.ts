@@ -1,18 +1,21 @@
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
 import { serveTests } from '../../../tests/support/serveTests';
 import { compareDevices } from '../../../tests/syncDevices/compareDevices';
-import { buildDeviceProgram, type DeviceEdit, SyncDevice } from '../../../tests/syncDevices/SyncDevice';
+import { buildDeviceProgram, SyncDevice } from '../../../tests/syncDevices/SyncDevice';
+import { SYNCED_TABLES } from '../../database/tables/syncedTables';
 
 const LONGEST_MS = 120_000;
-/** For a call with which there is nothing to add. */
-const ATTEMPTS = 20;
-const ADDED = {
-  msemr_goal: 'ensureBehaviorObjective',
-  msemr_careplan: 'createGoalIfNotExists',
-  kvtemr_codesystemconcept: 'createCustomBehavior',
-  msemr_codeableconcept: 'createUserGoal',
-  msemr_plandefinitiongoal: 'insertLibraryTargetDefinition',
-} as const;
+/** With some numbers there is nothing to add. */
+const ATTEMPTS = 30;
+const REMOVABLE = ['ensureBehaviorObjective', 'insertTargetFromLibraryItem'];
+const ADDED = [
+  'createGoalIfNotExists',
+  'addBehaviorToCarePlan',
+  'createCustomBehavior',
+  'createUserGoal',
+  'insertLibraryTargetDefinition',
+  'copySystemTargetDefinition',
+];
 
 const server = await serveTests();
 let program: Awaited<ReturnType<typeof buildDeviceProgram>>;
@@ -21,65 +24,78 @@ let devices: SyncDevice[] = [];
 beforeAll(async () => {
   program = await buildDeviceProgram();
 });
-afterAll(async () => {
-  await Promise.all(devices.map((device) => device.dispose()));
-  program.remove();
-});
+afterEach(() => Promise.all(devices.map((device) => device.dispose())));
+afterAll(() => program.remove());
 
-const idsIn = async (device: SyncDevice, table: string) =>
-  (await device.call('query', { sql: `SELECT id FROM ${table} ORDER BY id` })).map(({ id }) => String(id));
+/** As "table/id". */
+async function rowsOf(device: SyncDevice): Promise<string[]> {
+  const sql = SYNCED_TABLES.map((table) => `SELECT '${table}/' || id AS name FROM ${table}`);
+  const rows = await Promise.all(sql.map((query) => device.call('query', { sql: query })));
+  return rows.flat().map(({ name }) => String(name));
+}
+
+/** The first number with which the call adds rows, and those. */
+async function add(device: SyncDevice, name: string): Promise<{ seed: number; rows: string[] }> {
+  const before = new Set(await rowsOf(device));
+  for (let seed = 1; seed < ATTEMPTS; seed += 1) {
+    await device.call('write', { name, seed });
+    const rows = (await rowsOf(device)).filter((row) => !before.has(row));
+    if (rows.length > 0) return { seed, rows };
+  }
+  throw new Error(`${name} adds nothing`);
+}
 
 it.each(['all', 'all-record'] as const)(
-  'what two devices add for one thing before they sync is there once, also when it is removed and added again (%s)',
+  'what two devices add for one thing before they sync is there once, also when it was removed and is added again (%s)',
   async (flags) => {
     server.control.reset({ flags });
-    devices = ['first', 'second'].map((name) => new SyncDevice(name, program.file, server.url));
-    const [first, second] = devices as [SyncDevice, SyncDevice];
+    const first = new SyncDevice('first', program.file, server.url);
+    const second = new SyncDevice('second', program.file, server.url);
+    devices = [first, second];
     const syncAll = async () => {
       for (const device of [first, second, first, second]) await device.call('sync');
       expect(await compareDevices(first, second, flags === 'all')).toEqual([]);
     };
     await Promise.all(devices.map((device) => device.start()));
-    const before = new Map<string, string[]>();
-    for (const table of Object.keys(ADDED)) before.set(table, await idsIn(first, table));
-    const seeds = new Map<string, number>();
-    for (const [table, name] of Object.entries(ADDED)) {
-      const known = (await idsIn(first, table)).length;
-      let seed = 0;
-      while ((await idsIn(first, table)).length === known && seed < ATTEMPTS) {
-        seed += 1;
-        await first.call('write', { name, seed });
-      }
-      // It brings the same call.
-      await second.call('write', { name, seed });
-      seeds.set(name, seed);
-    }
-    await syncAll();
-    const added = async (table: string) =>
-      (await idsIn(second, table)).filter((id) => !before.get(table)?.includes(id));
-    const [objective = ''] = await added('msemr_goal');
-    expect(await added('msemr_goal')).toEqual([objective]);
-    expect(await added('msemr_careplan')).toHaveLength(1);
-    expect(await added('kvtemr_codesystemconcept')).toHaveLength(2);
-    expect(await added('msemr_codeableconcept')).toHaveLength(2);
-    expect(await added('msemr_plandefinitiongoal')).toHaveLength(1);
-
-    const parts = { msemr_careplangoal: 'kvtemr_goal_id', kvtemr_goaltarget: 'kvtemr_goalid_id' };
-    const edits: DeviceEdit[] = [];
-    for (const [table, column] of Object.entries({ ...parts, msemr_goal: 'id' })) {
-      const rows = await first.call('query', {
-        sql: `SELECT id FROM ${table} WHERE ${column} = ?`,
-        params: [objective],
+    const addOnBoth = async (name: string) => {
+      const added = await add(first, name);
+      // The same number brings the same call.
+      await second.call('write', { name, seed: added.seed });
+      return added;
+    };
+    const differenceTo = async (rows: readonly string[]) => {
+      const stored = await rowsOf(second);
+      return [stored.filter((row) => !rows.includes(row)), rows.filter((row) => !stored.includes(row))];
+    };
+    for (const name of REMOVABLE) {
+      const { seed, rows } = await addOnBoth(name);
+      const all = await rowsOf(first);
+      await syncAll();
+      expect(await differenceTo(all)).toEqual([[], []]);
+      const deletions = rows.map((row) => {
+        const [table = '', id = ''] = row.split('/');
+        return { kind: 'delete', table, id } as const;
       });
-      edits.push(...rows.map(({ id }) => ({ kind: 'delete', table, id: String(id) }) as const));
+      await first.call('edit', deletions);
+      await syncAll();
+      expect(await differenceTo(all)).toEqual([[], expect.arrayContaining(rows)]);
+      await first.call('write', { name, seed });
+      await syncAll();
+      expect(await differenceTo(all)).toEqual([[], []]);
     }
-    await first.call('edit', edits);
+    const added = new Map<string, string[]>();
+    for (const name of ADDED) added.set(name, (await addOnBoth(name)).rows);
+    const all = await rowsOf(first);
+    // What was made of it since stays, also when the other device sends it later.
+    const [behavior] =
+      added.get('addBehaviorToCarePlan')?.filter((row) => row.startsWith('msemr_careplan/')) ?? [];
+    const id = behavior?.split('/')[1] ?? '';
+    const values = { msemr_title: 'Throws shoes' };
+    await first.call('edit', [{ kind: 'update', table: 'msemr_careplan', id, values }]);
     await syncAll();
-    expect(await added('msemr_goal')).toEqual([]);
-    await first.call('write', { name: ADDED.msemr_goal, seed: seeds.get(ADDED.msemr_goal) ?? 0 });
-    await syncAll();
-    expect(await added('msemr_goal')).toEqual([objective]);
-    await Promise.all(devices.map((device) => device.dispose()));
+    expect(await differenceTo(all)).toEqual([[], []]);
+    const sql = 'SELECT msemr_title FROM msemr_careplan WHERE id = ?';
+    expect(await second.call('query', { sql, params: [id] })).toEqual([values]);
   },
   LONGEST_MS,
 );

@@ -1,6 +1,7 @@
 // Writes of learners' targets: settings, steps, prompting, phases, rules, people and comments.
 import { databaseService } from '../../../src/database/databaseService';
 import { generateId } from '../../../src/ground/ids/ids';
+import { originId } from '../../../src/queries/sharedRows';
 import {
   insertConditionChange,
   updateConditionChange,
@@ -24,6 +25,7 @@ import {
   deleteTarget,
   deleteUntaughtTarget,
   insertTargetFromLibraryItem,
+  newLibraryTargetId,
   renameTarget,
 } from '../../../src/queries/targets/targets';
 import { updateLifecycleChangeDate } from '../../../src/queries/targets/updateLifecycleChangeDate';
@@ -52,9 +54,10 @@ export const TARGET_CALLS: WriterCalls = {
       `SELECT id FROM msemr_careplan WHERE msemr_planintent = 'Plan' AND msemr_patientidentifier_id = ? ORDER BY id`,
       learnerId,
     );
+    const newGoalId = await newLibraryTargetId(carePlanId, planDefGoalId);
     await insertTargetFromLibraryItem({
-      newGoalId: generateId(),
-      careplanGoalId: generateId(),
+      newGoalId,
+      careplanGoalId: originId([newGoalId, 'link']),
       carePlanId,
       planDefGoalId,
       description: scene.text(),

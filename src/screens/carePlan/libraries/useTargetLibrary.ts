@@ -8,6 +8,7 @@ import { SYSTEM_CONTACT_ID } from '../../../config/clinicalIds';
 import { generateId } from '../../../ground/ids/ids';
 import { logger } from '../../../ground/logger/logger';
 import { createGoalIfNotExists, getCarePlanIdForDefinition } from '../../../queries/carePlan/carePlanGoals';
+import { originId } from '../../../queries/sharedRows';
 import {
   copySystemTargetDefinition,
   listLibraryTargetDefinitions,
@@ -15,7 +16,7 @@ import {
   listUserCopiesOfSystemDefinitions,
   newCopyId,
 } from '../../../queries/targets/targetDefinitions';
-import { insertTargetFromLibraryItem } from '../../../queries/targets/targets';
+import { insertTargetFromLibraryItem, newLibraryTargetId } from '../../../queries/targets/targets';
 import type { StudentsParams } from '../../../routes/routes';
 import { containsText } from '../../../shared/text/displayText';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
@@ -84,10 +85,10 @@ export function useTargetLibrary(params: Params) {
           nowIso,
         }));
       unusedCopies.set(item.id, definitionId);
-      const newGoalId = generateId();
+      const newGoalId = await newLibraryTargetId(carePlanId, item.id);
       await insertTargetFromLibraryItem({
         newGoalId,
-        careplanGoalId: generateId(),
+        careplanGoalId: originId([newGoalId, 'link']),
         carePlanId,
         planDefGoalId: definitionId,
         description: item.name,

@@ -12,7 +12,6 @@ import { IN_ID_LIST, idInAnyCase } from '../../../database/base/idList';
 import type { SqlRunner } from '../../../database/base/types';
 import { databaseService } from '../../../database/databaseService';
 import { isPhaseProgressionEnabled } from '../../../ground/flags/combinedFlags';
-import { generateId } from '../../../ground/ids/ids';
 import { isActiveRecordSql } from '../../../queries/clinicalSql';
 import type { PhaseRuleOwner } from '../../../queries/queryParts';
 import {
@@ -22,6 +21,7 @@ import {
   type RowFields,
   updateRow,
 } from '../../../queries/queuedWrites';
+import { originId } from '../../../queries/sharedRows';
 import { requireTarget } from '../../../queries/targets/requireTarget';
 import { idsEqual } from '../../../shared/ids/idsEqual';
 import { mergePhaseProgression } from './mergeRules';
@@ -130,7 +130,7 @@ export async function copyPhaseChangeCriteria(
 ): Promise<void> {
   if (!isPhaseProgressionEnabled()) return;
   for (const rule of distinctRules(await readStoredRules(db, source))) {
-    await insertRule(db, destination, { ...rule, id: generateId() });
+    await insertRule(db, destination, { ...rule, id: originId([ownerColumns(destination)[1], rule.id]) });
   }
 }
 
