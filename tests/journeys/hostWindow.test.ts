@@ -145,7 +145,7 @@ test('a window whose page hangs asks whether to close it', async () => {
   const host = await startHost();
   running = host;
   await evaluateInWindow(host.debugPort, 'void setTimeout(() => { for (;;); })');
-  const isQuestion = (url: string) => url.includes('//question.');
+  const isQuestion = (url: string) => /\/\/question\.[^/]+\/$/.test(url);
   await evaluateInWindow(
     host.debugPort,
     `new Promise((loaded) => (document.readyState === 'complete' ? loaded() : addEventListener('load', loaded)))

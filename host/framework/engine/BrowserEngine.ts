@@ -3,7 +3,6 @@
 
 import { setTimeout as sleep } from 'node:timers/promises';
 import { describeEnd, type ProcessEnd } from '../describeEnd';
-import { START_ORIGIN } from '../machine/hostPaths';
 import { endEarlierEngine } from './endEarlierEngine';
 import { type LaunchedBrowser, launchBrowser, openInRunningBrowser } from './launchBrowser';
 import { type OriginServer, SECRET_COOKIE } from './OriginServer';
@@ -62,8 +61,7 @@ export class BrowserEngine {
   ) {}
 
   /** False when the window has yet to get its size: a running engine opens each in the size of the first. */
-  openWindow(startPath: string, { width, height }: { width: number; height: number }): boolean {
-    const startUrl = START_ORIGIN + startPath;
+  openWindow(startUrl: string, { width, height }: { width: number; height: number }): boolean {
     if (this.connecting) {
       openInRunningBrowser(this.profileDir(), startUrl);
       return false;

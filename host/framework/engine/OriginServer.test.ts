@@ -1,5 +1,6 @@
 import http from 'node:http';
 import { beforeAll, expect, test, vi } from 'vitest';
+import { START_PATH } from '../machine/hostPaths';
 import { registerScheme } from './addresses';
 import { OriginServer, SECRET_COOKIE } from './OriginServer';
 
@@ -45,7 +46,8 @@ test('a byte block can be taken once', async () => {
 });
 
 test("a window starts also when somebody else's program has asked for its address before", async () => {
-  const path = server.startPath('1', Promise.resolve('http://bundle.localhost/index.html'));
+  const path = `${START_PATH}1`;
+  server.leadFromStart('1', Promise.resolve('http://bundle.localhost/index.html'));
   expect([await ask(path, {}), await ask(path, {})]).toEqual(['302 ', '302 ']);
 });
 
@@ -54,7 +56,8 @@ test.each([
   ['EROFS', /^200 .*refuses to save.*EROFS/s],
   [null, /^302 $/],
 ])('a window whose storage takes no data (%s) says so in the place of its page', async (code, answer) => {
-  const path = server.startPath('1', Promise.resolve('http://bundle.localhost/index.html'));
+  const path = `${START_PATH}1`;
+  server.leadFromStart('1', Promise.resolve('http://bundle.localhost/index.html'));
   obstacle.mockReturnValueOnce(code);
   expect(await ask(path, {})).toMatch(answer);
 });

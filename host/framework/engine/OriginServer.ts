@@ -57,10 +57,9 @@ export class OriginServer {
     return this.port;
   }
 
-  /** The path that a new window starts on; it leads on to the target once that is known. */
-  startPath(id: string, target: Promise<string>): string {
+  /** The address that a new window starts on leads on to the target once that is ready. */
+  leadFromStart(id: string, target: Promise<string>): void {
     this.startTargets.set(id, target);
-    return START_PATH + id;
   }
 
   /** Keeps the block until a page has fetched it. */

@@ -12,7 +12,7 @@ import {
   type PageOwner,
   type PageSession,
 } from '../engine/BrowserEngine';
-import { START_ORIGIN, START_PATH } from '../machine/hostPaths';
+import { START_ORIGIN, START_PATH, startingWindowId } from '../machine/hostPaths';
 import type {
   BrowserWindowEvents,
   BrowserWindowOptions,
@@ -41,7 +41,6 @@ export class BrowserWindow extends EventEmitter<BrowserWindowEvents> implements 
   readonly webContents: PageContents;
   readonly engine: BrowserEngine;
   private destroyed = false;
-  private loadFirst: (url: string) => void = () => {};
   private loadedFirst = false;
 
   constructor(
@@ -64,7 +63,6 @@ export class BrowserWindow extends EventEmitter<BrowserWindowEvents> implements 
     openWindows.add(this);
     if (openedPage) this.adopt(openedPage);
     else if (options.show === false) this.createHidden();
-    else this.open();
     windowEvents.emit('created', this);
   }
 
@@ -79,7 +77,7 @@ export class BrowserWindow extends EventEmitter<BrowserWindowEvents> implements 
   async loadURL(url: string): Promise<void> {
     if (this.loadedFirst || this.options.show === false) return this.webContents.loadURL(url);
     this.loadedFirst = true;
-    this.loadFirst(url);
+    this.open(url);
     await this.webContents.expectFirstLoad(url);
   }
 
@@ -130,26 +128,24 @@ export class BrowserWindow extends EventEmitter<BrowserWindowEvents> implements 
     return !event.defaultPrevented;
   }
 
-  private open(): void {
+  private open(url: string): void {
     const { width = DEFAULT_SIZE.width, height = DEFAULT_SIZE.height } = this.options;
-    const target = new Promise<string>((resolve) => {
-      this.loadFirst = resolve;
-    });
-    startingWindows.set(String(this.id), this);
+    const id = String(this.id);
+    startingWindows.set(id, this);
+    const engineUrl = toEngineAddress(url);
+    // From another origin the engine would first have to start a second process for the page.
+    const startOrigin = engineUrl === url ? START_ORIGIN : new URL(engineUrl).origin;
+    const isSized = engine.openWindow(startOrigin + START_PATH + id, { width, height });
     // The page that the window starts on leads on to the target once everything is prepared.
     const prepareTarget = async () => {
-      const url = await target;
-      const engineUrl = toEngineAddress(url);
-      const { session: pageSession } = this.webContents;
       await Promise.all([
         engine.admitOrigin(engineUrl),
-        pageSession.settlePermissions(this.webContents, url),
+        this.webContents.session.settlePermissions(this.webContents, url),
         this.webContents.whenAttached(),
       ]);
       return engineUrl;
     };
-    const prepared = prepareTarget();
-    const isSized = engine.openWindow(originServer.startPath(String(this.id), prepared), { width, height });
+    originServer.leadFromStart(id, prepareTarget());
     if (!isSized)
       void this.webContents.whenAttached().then(() => this.changeBounds(() => ({ width, height })));
   }
@@ -226,9 +222,8 @@ export class BrowserWindow extends EventEmitter<BrowserWindowEvents> implements 
 
 const owner: PageOwner = {
   onPage(page) {
-    const startAddress = START_ORIGIN + START_PATH;
-    const startId = page.url.startsWith(startAddress) ? page.url.slice(startAddress.length) : '';
-    const starting = startingWindows.get(startId);
+    const startId = startingWindowId(page.url);
+    const starting = startId && startingWindows.get(startId);
     if (starting) {
       startingWindows.delete(startId);
       starting.adopt(page);

@@ -5,7 +5,7 @@ import { CancelableEvent } from '../CancelableEvent';
 import { fromEngineAddress, toEngineAddress } from '../engine/addresses';
 import { networkErrorCode } from '../engine/networkErrors';
 import type { ProtocolObject } from '../engine/ProtocolConnection';
-import { START_ORIGIN, START_PATH } from '../machine/hostPaths';
+import { startingWindowId } from '../machine/hostPaths';
 import type { NavigationEvent, WebContentsEvents } from '../types';
 
 /** The question follows the announcement of a navigation at once; later than this, the window closes. */
@@ -41,7 +41,7 @@ export class PageLoads {
 
   /** The address that the window starts on counts until its first document is there. */
   private isStart(url: string): boolean {
-    return this.url === '' && toEngineAddress(url).startsWith(START_ORIGIN + START_PATH);
+    return this.url === '' && startingWindowId(toEngineAddress(url)) !== undefined;
   }
 
   /** True when the page is asked to leave because its window closes. Each announcement counts once. */
