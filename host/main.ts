@@ -129,12 +129,6 @@ function start(): void {
     MessageChannelMain,
     getUserDataDir: () => app.getPath('userData'),
   });
-  try {
-    ensureWorker();
-  } catch (error) {
-    console.warn('[desktopDb] worker pre-warm error:', error);
-  }
-
   installPermissionHandler(defaultSession, { ownOrigin: environment.OWN_ORIGIN });
   quitFlush.attachApp(app, () => appWindows()[0]);
   const processGone = installProcessGoneReporting({
@@ -150,6 +144,14 @@ function start(): void {
   });
 
   const firstWindow = openWindow();
+  // The engine takes the longest, so it starts first: this process stands still while it starts another.
+  setImmediate(() => {
+    try {
+      ensureWorker();
+    } catch (error) {
+      console.warn('[desktopDb] worker pre-warm error:', error);
+    }
+  });
   firstWindow.webContents.once('did-finish-load', () => processGone.flush());
   if (!isPackaged) savePictureOf(firstWindow, process.env);
   setInterval(createLogSync(userFile(LOCAL_STORAGE_DIR), '.log'), LOCAL_STORAGE_SYNC_MS);

@@ -42,9 +42,9 @@ class SystemPowerMonitor extends EventEmitter<PowerMonitorEvents> {
   private lastEvent = { name: '', at: 0 };
   private watching = false;
 
-  /** The service is watched from the first listener on. */
+  /** The service is watched from the first listener on, but the engine of a window that opens now starts before. */
   override on<Name extends keyof PowerMonitorEvents>(name: Name, listener: () => void): this {
-    if (!this.watching) this.watch();
+    if (!this.watching) setImmediate(() => this.watch());
     this.watching = true;
     return super.on(name, listener as never);
   }
