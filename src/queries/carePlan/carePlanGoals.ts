@@ -19,6 +19,7 @@ import {
   insertRow,
   type QueuedWriter,
 } from '../queuedWrites';
+import { StillUsedError } from '../StillUsedError';
 import { originId, sharedRowId, sharedRows } from '../sharedRows';
 import { hasCompleteTargetConfig, type TargetConfigColumns } from '../targets/targetStatus';
 import { writeTexts } from '../writeTexts';
@@ -141,7 +142,7 @@ export async function requireNoTargets(db: SqlRunner, carePlanId: string): Promi
      WHERE cpg.msemr_careplan_id = ? LIMIT 1`,
     [carePlanId],
   );
-  if (linked) throw new Error(`The care plan ${carePlanId} has targets`);
+  if (linked) throw new StillUsedError('It has targets or objectives by now, so it was not removed.');
 }
 
 /** Removes it with its place in the care plan, unless it has targets. */

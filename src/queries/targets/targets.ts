@@ -10,6 +10,7 @@ import { isoToSqlDateTime, sqlUtcDateTimeExpr } from '../../shared/time/dates';
 import { isPlanIntentSql } from '../clinicalSql';
 import { listCareTeamPractitionerIdsForCarePlan } from '../learners/careTeams';
 import { changeAndSend, deleteWithParts, insertRow, type QueuedWriter } from '../queuedWrites';
+import { StillUsedError } from '../StillUsedError';
 import { sharedRowId, sharedRows } from '../sharedRows';
 import { requireLoggedInUserId } from '../signedInUser';
 import { writeTexts } from '../writeTexts';
@@ -170,7 +171,7 @@ export function renameTarget(targetId: string, name: string, shown?: string): Pr
 export function deleteUntaughtTarget(targetId: string): Promise<void> {
   return changeAndSend(async (tx) => {
     if (await hasTargetActiveData(targetId, tx)) {
-      throw new Error(`The target ${targetId} has data from being taught`);
+      throw new StillUsedError('Data were recorded for it in the meantime, so it was not removed.');
     }
     await deleteTargetRows(tx, targetId);
   });

@@ -66,6 +66,8 @@ describe('the library of a user', () => {
 
     const planId = await addBehaviorToCarePlan(patientId, conceptId, 'Bites', generateId, categoryId);
     expect(await library()).toMatchObject([{ status: 'active', isAdded: true, carePlanId: planId }]);
+    // From a list that was opened before.
+    expect(await addBehaviorToCarePlan(patientId, conceptId, 'Bites', generateId, categoryId)).toBe(planId);
     await ensureBehaviorObjective(planId, 'Reduce Rate', true, generateId);
     expect(await library()).toMatchObject([{ status: 'future' }]);
     expect(await fetchBehaviorsForCarePlan(patientId, 'another category', clinical.id('clinician'))).toEqual(
@@ -94,7 +96,7 @@ describe('a behaviour plan', () => {
     });
     expect(await clinical.queued()).toEqual(['update msemr_careplan', 'update msemr_careplancategory']);
     // Its objectives and their data would be left without a learner.
-    await expect(deleteBehaviorPlan(planId)).rejects.toThrow('has targets');
+    await expect(deleteBehaviorPlan(planId)).rejects.toThrow('It has targets');
     await clinical.rows('DELETE FROM msemr_careplangoal WHERE msemr_careplan_id = ?', planId);
     await clinical.clearQueue();
     await deleteBehaviorPlan(planId);

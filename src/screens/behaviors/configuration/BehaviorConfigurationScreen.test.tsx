@@ -147,7 +147,7 @@ it('removes an objective without data, and returns past its details', async () =
   await clinical.put('msemr_observation', { ...recordedMeanwhile, statecode: 'Active' });
   await press('Remove objective');
   await screens.alerts.press('Remove');
-  await waitFor(() => expect(screens.alerts.last()?.message).toMatch(/^Failed to remove objective/));
+  await waitFor(() => expect(screens.alerts.last()?.message).toMatch(/^Data were recorded for it/));
 
   await clinical.rows('DELETE FROM msemr_observation');
   await press('Remove objective');

@@ -7,6 +7,7 @@ import { confirmDiscardChanges } from '../../../components/page/confirmLeavePage
 import { logger } from '../../../ground/logger/logger';
 import { runCarePlanCommand } from '../../../ground/platform/commandGate';
 import { saveFormOverShown } from '../../../ground/platform/saveOverShown';
+import { removalFailureText } from '../../../queries/StillUsedError';
 import { deleteUntaughtTarget } from '../../../queries/targets/targets';
 import type { CarePlanNavigation } from '../../carePlan/CarePlanNavigation';
 import { reasonOfFailure, TEXT_LABELS } from '../../targets/config/formTexts';
@@ -58,7 +59,7 @@ export function useConfigurationForm(objectiveId: string, saved: ObjectiveConfig
       setIsRemoved(true);
     } catch (error) {
       log.error('Failed to delete behavior objective', error);
-      Alert.alert('Error', 'Failed to remove objective. Please try again.');
+      Alert.alert('Error', removalFailureText(error, 'Failed to remove objective. Please try again.'));
     }
   };
   const isEditable = !isClosed(saved);

@@ -6,6 +6,7 @@ import { useDesktopEditLock } from '../../../components/hooks/useDesktopEditLock
 import { useLeaveGuard } from '../../../components/hooks/useLeaveGuard';
 import { logger } from '../../../ground/logger/logger';
 import { saveFormOverShown } from '../../../ground/platform/saveOverShown';
+import { removalFailureText } from '../../../queries/StillUsedError';
 import type { StudentsParams } from '../../../routes/routes';
 import { type BehaviorCategory, listBehaviorCategories } from '../../../services/behaviors/behaviorLibrary';
 import {
@@ -81,7 +82,7 @@ export function useBehaviorEditing(plan: BehaviorPlan | null, reload: () => Prom
       leave();
     } catch (error) {
       log.error('Failed to delete behavior:', error);
-      Alert.alert('Error', 'Failed to remove behavior. Please try again.');
+      Alert.alert('Error', removalFailureText(error, 'Failed to remove behavior. Please try again.'));
     }
   };
   return {

@@ -7,6 +7,7 @@ import { confirmDiscardChanges } from '../../../components/page/confirmLeavePage
 import { logger } from '../../../ground/logger/logger';
 import { saveOverShown } from '../../../ground/platform/saveOverShown';
 import { deleteCarePlanItem, renameCarePlanItem } from '../../../queries/carePlan/carePlanGoals';
+import { removalFailureText } from '../../../queries/StillUsedError';
 import type { LoadedGoal } from './useGoalDetails';
 
 const log = logger.child('GoalDetailsScreen');
@@ -49,7 +50,7 @@ export function useGoalEditing(goalId: string, goal: LoadedGoal, onRenamed: (nam
       leave();
     } catch (error) {
       log.warn('onPress', { error });
-      Alert.alert('Error', 'Could not remove the goal. Please try again.');
+      Alert.alert('Error', removalFailureText(error, 'Could not remove the goal. Please try again.'));
     }
   };
   return {

@@ -8,6 +8,7 @@ import { confirmDiscardChanges } from '../../../../components/page/confirmLeaveP
 import { logger } from '../../../../ground/logger/logger';
 import { runCarePlanCommand } from '../../../../ground/platform/commandGate';
 import { saveFormOverShown } from '../../../../ground/platform/saveOverShown';
+import { removalFailureText } from '../../../../queries/StillUsedError';
 import { summarizeHistoryItems } from '../../../../queries/targets/targetHistory';
 import { deleteUntaughtTarget } from '../../../../queries/targets/targets';
 import { editsSince, type FormEdits, NO_FORM_EDITS } from '../../../../shared/edits/formEdits';
@@ -87,7 +88,7 @@ export function useTargetForm(saved: LoadedTarget, isEditor: boolean, reload: ()
       setIsRemoved(true);
     } catch (error) {
       log.error('Failed to delete the target', error);
-      Alert.alert('Error', 'Failed to remove target. Please try again.');
+      Alert.alert('Error', removalFailureText(error, 'Failed to remove target. Please try again.'));
       await reload();
     }
   };
