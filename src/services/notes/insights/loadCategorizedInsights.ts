@@ -136,8 +136,9 @@ function skillCategory(
   previousScore: number | undefined,
 ): InsightCategory {
   const minTrials = isMinimumTrialKind(target.formOfMeasureDetail) ? (target.minTrials ?? 0) : 0;
-  if (trialCount < minTrials) return 'incomplete';
-  const isBelow = previousScore !== undefined && score !== null && score < previousScore;
+  // Of a task whose steps all didn't apply, there is none that could have improved.
+  if (trialCount < minTrials || score === null) return 'incomplete';
+  const isBelow = previousScore !== undefined && score < previousScore;
   return isBelow ? 'regressing' : 'improving';
 }
 
