@@ -25,6 +25,16 @@ export interface DesktopDbBridgeOptions {
   workerEntry?: string;
 }
 
+/**
+ * Linux's C library otherwise returns the memory of each large answer to the system, and has it cleared anew for the
+ * next: that takes as long as reading the rows.
+ */
+const KEPT_MEMORY = {
+  MALLOC_MMAP_THRESHOLD_: `${32 * 1024 * 1024}`,
+  MALLOC_TRIM_THRESHOLD_: `${64 * 1024 * 1024}`,
+  MALLOC_TOP_PAD_: `${1024 * 1024}`,
+};
+
 export function installDesktopDbBridge(options: DesktopDbBridgeOptions): {
   /** Starts the worker if none is running. */
   ensureWorker(): UtilityProcessInstance;
@@ -37,7 +47,11 @@ export function installDesktopDbBridge(options: DesktopDbBridgeOptions): {
     if (running) return running;
     const worker = utilityProcess.fork(workerEntry, [], {
       serviceName: DB_DIR_NAME,
-      env: { ...process.env, BREVAN_DB_DIR: path.join(getUserDataDir(), DB_DIR_NAME) },
+      env: {
+        ...process.env,
+        ...KEPT_MEMORY,
+        BREVAN_DB_DIR: path.join(getUserDataDir(), DB_DIR_NAME),
+      },
     });
     worker.once('exit', () => {
       if (running === worker) running = null;

@@ -11,15 +11,28 @@ const RUN_DIRECTLY = /^\s*(?:BEGIN|COMMIT|ROLLBACK|END|VACUUM|DETACH)\b/i;
 const UNREAD_PARTS = /--[^\n]*|\/\*[\s\S]*?(?:\*\/|$)|'[^']*'|"[^"]*"|`[^`]*`|\[[^\]]*\]/g;
 const REACHES_FILES = /(?:^|;)\s*(?:EXPLAIN\s+)?(?:ATTACH\b|VACUUM\b[^;]*\bINTO\b)/i;
 
-/** From so many rows on, the driver is faster with lists of values than with records. */
+/** Statements that once read so many rows read them as JSON from then on. */
 const MANY_ROWS = 32;
-/** Statements that read many rows the last time; the driver gives their rows as lists. */
-const longReads = new WeakSet<Database.Statement<unknown[]>>();
+/** What these make, SQLite would nest into the JSON in place of its text. */
+const MAKES_JSON = /json|->/i;
 
 /** A statement for several rows writes each of them faster; above this it gains nothing more. */
 const ROWS_PER_INSERT = 50;
 
 export type StatementCache = Map<string, Database.Statement<unknown[]>>;
+
+/** Takes the rows of one read: the names of their columns, and a JSON list of each row's values, in UTF-8. */
+export type RowPacker = (names: string[], json: Uint8Array) => DbRow[];
+
+/** The same rows as one JSON text, which SQLite writes in a third of the time that the driver takes for records. */
+interface JsonRead {
+  names: string[];
+  statement: Database.Statement<unknown[], [json: Uint8Array, schemaVersion: number]>;
+  schemaVersion: number;
+}
+
+/** Null for what can't be read so. */
+const jsonReads = new WeakMap<Database.Statement<unknown[]>, JsonRead | null>();
 
 export interface StatementResult {
   rows: DbRow[];
@@ -32,6 +45,7 @@ export function runOne(
   statements: StatementCache,
   sql: string,
   params: readonly DbValue[],
+  packRows: RowPacker = parseRows,
 ): StatementResult {
   let statement = statements.get(sql);
   if (!statement) {
@@ -46,7 +60,7 @@ export function runOne(
     }
   }
   const values = params.map(normalizeParam);
-  if (statement.reader) return { rows: readRows(statement, values), rowsAffected: 0 };
+  if (statement.reader) return { rows: readRows(connection, statement, values, packRows), rowsAffected: 0 };
   const { changes, lastInsertRowid } = statement.run(values);
   return { rows: [], rowsAffected: changes, insertId: Number(lastInsertRowid) };
 }
@@ -94,25 +108,62 @@ export function replaceRows(
   })();
 }
 
-function readRows(statement: Database.Statement<unknown[]>, values: unknown[]): DbRow[] {
-  const answer = statement.all(values);
-  const isLong = answer.length >= MANY_ROWS;
-  if (!longReads.has(statement)) {
-    if (isLong) {
-      longReads.add(statement);
-      statement.raw(true);
+function readRows(
+  connection: Database.Database,
+  statement: Database.Statement<unknown[]>,
+  values: unknown[],
+  packRows: RowPacker,
+): DbRow[] {
+  const jsonRead = jsonReads.get(statement);
+  if (jsonRead) {
+    try {
+      const [json, schemaVersion] = jsonRead.statement.get(values) ?? [];
+      if (json && schemaVersion === jsonRead.schemaVersion) return packRows(jsonRead.names, json);
+      jsonReads.delete(statement);
+    } catch {
+      // Bytes have no JSON form. Any other failure comes again where the rows are read as they are.
+      jsonReads.set(statement, null);
     }
-    return answer as DbRow[];
   }
-  // Asked each time: the table may have got another column since.
+  const rows = statement.all(values) as DbRow[];
+  // What a transaction has done to the tables may yet be undone.
+  if (rows.length >= MANY_ROWS && !jsonReads.has(statement) && !connection.inTransaction)
+    jsonReads.set(statement, prepareJsonRead(connection, statement));
+  return rows;
+}
+
+function prepareJsonRead(
+  connection: Database.Database,
+  statement: Database.Statement<unknown[]>,
+): JsonRead | null {
   const names = statement.columns().map(({ name }) => name);
-  if (!isLong) {
-    longReads.delete(statement);
-    statement.raw(false);
+  const isUtf8 = connection.pragma('encoding', { simple: true }) === 'UTF-8';
+  if (!isUtf8 || MAKES_JSON.test(statement.source)) return null;
+  const columns = names.map((_, index) => `c${index}`).join(', ');
+  const query = statement.source.replace(/;\s*$/, '');
+  try {
+    return {
+      names,
+      statement: connection
+        .prepare<unknown[], [Uint8Array, number]>(
+          `WITH read(${columns}) AS (${query}\n)
+          SELECT CAST(json_group_array(json_array(${columns})) AS BLOB),
+            (SELECT schema_version FROM pragma_schema_version) FROM read`,
+        )
+        .raw(true),
+      schemaVersion: connection.pragma('schema_version', { simple: true }) as number,
+    };
+  } catch {
+    // Not every statement that gives rows is a query.
+    return null;
   }
-  return (answer as DbRow[string][][]).map((list) => {
+}
+
+function parseRows(names: string[], json: Uint8Array): DbRow[] {
+  const lists: DbRow[string][][] = JSON.parse(new TextDecoder().decode(json));
+  return lists.map((values) => {
     const row: DbRow = {};
-    for (let index = 0; index < names.length; index++) row[names[index] as string] = list[index] ?? null;
+    for (let index = 0; index < names.length; index++) row[names[index] as string] = values[index] ?? null;
     return row;
   });
 }

@@ -13,7 +13,8 @@ import { createDbWorkerCore } from './dbWorkerCore';
 const dbDir = process.env.BREVAN_DB_DIR;
 if (!dbDir) throw new Error('dbWorker: BREVAN_DB_DIR not set');
 
-const core = createDbWorkerCore({ driver: Database, fs, path, dbDir });
+const { packRows } = process.parentPort;
+const core = createDbWorkerCore({ driver: Database, fs, path, dbDir, packRows });
 const requestLogSync = createLogSync(dbDir, '-wal');
 
 process.parentPort.on('message', ({ ports }) => {

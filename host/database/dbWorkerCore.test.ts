@@ -197,6 +197,41 @@ describe('statements', () => {
     expect(read(200)).toEqual(expected.map((row) => ({ ...row, c: 2 })));
   });
 
+  it('reads long lists as it reads short ones, whatever the values', () => {
+    const handle = open();
+    exec(handle, 'CREATE TABLE t (id INTEGER PRIMARY KEY, v)');
+    const values: DbValue[] = [
+      ...[null, '', 'a\u0000"\\/\n\u2028é😀', '\ud800', '[1]', '1.0'],
+      ...[
+        0.1 + 0.2,
+        1 / 7,
+        5e-324,
+        1e21,
+        -Number.MAX_VALUE,
+        Number.POSITIVE_INFINITY,
+        Number.MAX_SAFE_INTEGER,
+      ],
+    ];
+    const ids = Array.from({ length: 50 }, (_, index) => 50 - index);
+    for (const id of ids)
+      exec(handle, 'INSERT INTO t VALUES (?, ?)', [id, values[id % values.length] ?? null]);
+    exec(handle, 'INSERT INTO t VALUES (51, 9223372036854775807)');
+    const readTwice = (sql: string) => {
+      const first = rows(handle, sql);
+      expect(first.length).toBeGreaterThan(32);
+      expect(rows(handle, sql)).toStrictEqual(first);
+      return first;
+    };
+    expect(readTwice('SELECT v, id FROM t ORDER BY id DESC; ').at(-1)?.id).toBe(1);
+    expect(readTwice("SELECT json_object('id', id) AS made FROM t")[0]).toEqual({ made: '{"id":1}' });
+    expect(readTwice('SELECT id, -id AS id FROM t -- the last one counts')[0]).toEqual({ id: -1 });
+    readTwice('SELECT * FROM t');
+    exec(handle, 'ALTER TABLE t RENAME COLUMN v TO w');
+    expect(readTwice('SELECT * FROM t')[0]).toHaveProperty('w');
+    exec(handle, "UPDATE t SET w = x'00ff' WHERE id = 2");
+    expect(Array.from(readTwice('SELECT * FROM t')[1]?.w as Uint8Array)).toEqual([0, 255]);
+  });
+
   it('leaves nothing of a batch or a columnar write that fails half-way', () => {
     const handle = open();
     exec(handle, 'CREATE TABLE t (a NOT NULL)');

@@ -14,7 +14,7 @@ import {
   parkFileSet,
   probeFileSet,
 } from './dbFileSets';
-import { replaceRows, runOne, type StatementCache } from './dbStatements';
+import { type RowPacker, replaceRows, runOne, type StatementCache } from './dbStatements';
 import { DbWorkerReadOnlyError, isReadOnlyFailure, openWritable, type SqliteDriver } from './dbWritableOpen';
 
 export interface DbWorkerCoreOptions {
@@ -23,6 +23,8 @@ export interface DbWorkerCoreOptions {
   path: Pick<typeof path, 'join' | 'basename'>;
   dbDir: string;
   sleep?(ms: number): void;
+  /** Takes the rows of long reads; without it their JSON is read here. */
+  packRows?: RowPacker | undefined;
 }
 
 export interface DbWorkerCore {
@@ -44,7 +46,7 @@ type Operations = {
 };
 
 export function createDbWorkerCore(options: DbWorkerCoreOptions): DbWorkerCore {
-  const { driver, fs, path, dbDir, sleep = blockThread } = options;
+  const { driver, fs, path, dbDir, sleep = blockThread, packRows } = options;
   const openDeps = { driver, fs, sleep };
   const databases = new Map<number, OpenDatabase>();
   let lastHandle = 0;
@@ -64,7 +66,7 @@ export function createDbWorkerCore(options: DbWorkerCoreOptions): DbWorkerCore {
 
     exec({ handle, sql, params }) {
       return withWritableConnection(handle, ({ connection, statements }) =>
-        runOne(connection, statements, sql, params ?? []),
+        runOne(connection, statements, sql, params ?? [], packRows),
       );
     },
 

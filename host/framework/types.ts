@@ -286,6 +286,8 @@ export interface UtilityProcess {
 
 /** `process.parentPort` inside a worker process. */
 export interface ParentPort extends Emitter<{ message: [event: MessageEventMain] }> {
+  /** Stands in a message for many records: their names, and a list of each one's values in JSON, which only the page reads. */
+  packRows?(names: string[], json: Uint8Array): Record<string, string | number | null>[];
   postMessage(message: unknown): void;
 }
 

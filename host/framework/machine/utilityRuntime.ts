@@ -8,7 +8,7 @@ import { pathToFileURL } from 'node:url';
 import { type WebSocket, WebSocketServer } from 'ws';
 import { MORE_FOLLOWS } from '../socketPieces';
 import type { MessageEventMain, MessagePortMain, ParentPort } from '../types';
-import { decodeFrame, encodeFrame } from '../window/wireValues';
+import { decodeFrame, encodeFrame, packRows } from '../window/wireValues';
 import type { WorkerMessage } from './utilityProcess';
 
 const MAX_MESSAGE_BYTES = 1024 * 1024 * 1024;
@@ -63,6 +63,8 @@ class SocketPort
 }
 
 class HostPort extends EventEmitter<{ message: [event: MessageEventMain] }> implements ParentPort {
+  readonly packRows = packRows;
+
   postMessage(message: unknown): void {
     process.send?.(message);
   }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { decodeFrame, encodeFrame } from './wireValues';
+import { decodeFrame, encodeFrame, packRows } from './wireValues';
 
 const rows = Array.from({ length: 9 }, (_, index) => ({ id: `${index}`, score: index / 2, note: null }));
 
@@ -31,4 +31,17 @@ test('a function is refused', () => {
 test('rows name their columns once', () => {
   const text = new TextDecoder().decode(encodeFrame({ rows }));
   expect(text.split('score')).toHaveLength(2);
+});
+
+test('rows that are JSON already arrive as records', () => {
+  const json = new TextEncoder().encode('[["ü",null],[1.5,-0.0]]');
+  expect(decodeFrame(encodeFrame({ id: 1, result: { rows: packRows(['a', 'b'], json) } }))).toStrictEqual({
+    id: 1,
+    result: {
+      rows: [
+        { a: 'ü', b: null },
+        { a: 1.5, b: -0 },
+      ],
+    },
+  });
 });

@@ -8,6 +8,9 @@ export interface WireValue {
   blocks: Uint8Array[];
 }
 
+/** Gives the bytes that a value keeps, when the block lies within a message. */
+type KeepBlock = (block: Uint8Array) => Uint8Array;
+
 const MARK = '$wire';
 const PLAIN = '=';
 const MARKED = '#';
@@ -25,10 +28,10 @@ export function packValue(value: unknown): WireValue {
   return { text: MARKED + JSON.stringify(mark(value, blocks)), blocks };
 }
 
-export function unpackValue({ text, blocks }: WireValue): unknown {
+export function unpackValue({ text, blocks }: WireValue, keep: KeepBlock = (block) => block): unknown {
   const value: unknown = JSON.parse(text.slice(1));
   if (text.startsWith(LISTED)) return unlistRows(value, LISTED_DEPTH);
-  return text.startsWith(MARKED) ? unmark(value, blocks) : value;
+  return text.startsWith(MARKED) ? unmark(value, blocks, keep) : value;
 }
 
 /**
@@ -68,10 +71,22 @@ export function decodeFrame(frame: Uint8Array): unknown {
     return frame.subarray(start, offset);
   });
   const [text, ...blocks] = parts;
-  return unpackValue({ text: decoder.decode(text), blocks: blocks.map((block) => new Uint8Array(block)) });
+  return unpackValue({ text: decoder.decode(text), blocks }, (block) => new Uint8Array(block));
 }
 
 type Fields = Record<string, unknown>;
+
+/** Records whose values are JSON already, as a database writes it. */
+class JsonRows {
+  constructor(
+    readonly names: string[],
+    readonly json: Uint8Array,
+  ) {}
+}
+
+/** For a message that is packed next; nothing else can read them. */
+export const packRows = (names: string[], json: Uint8Array) =>
+  new JsonRows(names, json) as unknown as never[];
 
 class ListedRows {
   readonly [MARK] = 'rows';
@@ -97,6 +112,10 @@ function unlistRows(value: unknown, depth: number): unknown {
   if ((value as Fields)[MARK] !== 'rows')
     return changeMembers(value, (member) => unlistRows(member, depth - 1));
   const { names, rows } = value as { names: string[]; rows: unknown[][] };
+  return toRecords(names, rows);
+}
+
+function toRecords(names: string[], rows: unknown[][]): Fields[] {
   return rows.map((values) => {
     const row: Fields = {};
     for (let index = 0; index < names.length; index++) row[names[index] as string] = values[index];
@@ -175,7 +194,8 @@ function objectNeedsMarks(value: object): boolean {
 }
 
 /** JSON has a form for it, unless for one of its members. */
-const isPlain = (value: object): boolean => !isBytes(value) && !(value instanceof Date);
+const isPlain = (value: object): boolean =>
+  !isBytes(value) && !(value instanceof Date) && !(value instanceof JsonRows);
 
 const isBytes = (value: unknown): value is ArrayBufferView | ArrayBuffer =>
   ArrayBuffer.isView(value) || value instanceof ArrayBuffer;
@@ -186,6 +206,10 @@ function mark(value: unknown, blocks: Uint8Array[]): unknown {
   if (typeof value === 'number')
     return { [MARK]: 'number', value: Object.is(value, -0) ? '-0' : String(value) };
   if (value instanceof Date) return { [MARK]: 'date', value: value.getTime() };
+  if (value instanceof JsonRows) {
+    blocks.push(value.json);
+    return { [MARK]: 'json', names: value.names, value: blocks.length - 1 };
+  }
   if (isBytes(value)) {
     blocks.push(
       value instanceof ArrayBuffer
@@ -200,13 +224,15 @@ function mark(value: unknown, blocks: Uint8Array[]): unknown {
   return MARK in copy ? { [MARK]: 'record', value: entries } : copy;
 }
 
-function unmark(value: unknown, blocks: Uint8Array[]): unknown {
+function unmark(value: unknown, blocks: Uint8Array[], keep: KeepBlock): unknown {
   if (typeof value !== 'object' || value === null) return value;
-  if (Array.isArray(value)) return value.map((entry) => unmark(entry, blocks));
+  if (Array.isArray(value)) return value.map((entry) => unmark(entry, blocks, keep));
   const record = value as Record<string, unknown>;
   switch (record[MARK]) {
     case undefined:
-      return Object.fromEntries(Object.entries(record).map(([key, entry]) => [key, unmark(entry, blocks)]));
+      return Object.fromEntries(
+        Object.entries(record).map(([key, entry]) => [key, unmark(entry, blocks, keep)]),
+      );
     case 'undefined':
       return undefined;
     case 'number':
@@ -214,10 +240,14 @@ function unmark(value: unknown, blocks: Uint8Array[]): unknown {
     case 'date':
       return new Date(record.value as number);
     case 'bytes':
-      return blocks[record.value as number];
+      return keep(blocks[record.value as number] as Uint8Array);
+    case 'json': {
+      const json = new TextDecoder().decode(blocks[record.value as number]);
+      return toRecords(record.names as string[], JSON.parse(json));
+    }
     case 'record':
       return Object.fromEntries(
-        (record.value as [string, unknown][]).map(([key, entry]) => [key, unmark(entry, blocks)]),
+        (record.value as [string, unknown][]).map(([key, entry]) => [key, unmark(entry, blocks, keep)]),
       );
     default:
       throw new TypeError('Unknown mark in a value from another process');
