@@ -146,9 +146,14 @@ function useSending(draft: FeedbackDraftApi, notice: FeedbackUpdateNotice | null
     }
     setIsSending(true);
     try {
-      await sendFeedbackReport(draft, type, notice);
+      const missing = await sendFeedbackReport(draft, type, notice);
       onClose();
-      Alert.alert('Thanks!', 'Your feedback has been submitted.');
+      Alert.alert(
+        'Thanks!',
+        missing.length > 0
+          ? `Your feedback has been submitted, but these files could not be attached: ${missing.join(', ')}.`
+          : 'Your feedback has been submitted.',
+      );
     } catch (error) {
       log.warn('Feedback report submission failed', error);
       Alert.alert('Error', 'Failed to send feedback. Please try again.');

@@ -133,6 +133,18 @@ test('a report needs a type and words, goes out with where the user was, and clo
   expect(screen.queryByTestId('feedback-sheet')).toBeNull();
 });
 
+test('a file that is gone by the time of sending is named as missing', async () => {
+  await openSheet();
+  await describeFault('The list is empty');
+  fireEvent.click(screen.getByTestId('feedback-type-bug'));
+  await attach('screen.mp4', 1000);
+  const arrayBuffer = () => Promise.reject(new Error('The file is gone'));
+  Object.defineProperty(File.prototype, 'arrayBuffer', { configurable: true, value: arrayBuffer });
+  await send();
+  await waitFor(() => expect(alert.mock.lastCall?.[1]).toMatch(/could not be attached: screen\.mp4\.$/));
+  Reflect.deleteProperty(File.prototype, 'arrayBuffer');
+});
+
 test('a report that has nowhere to go is not called submitted, and stays with who wrote it', async () => {
   Sentry.init({ defaultIntegrations: false });
   await openSheet();

@@ -61,14 +61,15 @@ export function feedbackReporter(): FeedbackReporter {
 /** False in a deployment that names no service for reports: they would be lost. */
 export const canSendFeedback = (): boolean => Sentry.getClient()?.getDsn() !== undefined;
 
+/** Gives the names of the files that could not go with the report. */
 export async function sendFeedbackReport(
   draft: FeedbackDraft,
   type: FeedbackType,
   notice: FeedbackUpdateNotice | null,
-): Promise<void> {
+): Promise<readonly string[]> {
   const { screen, routePath } = analyticsService.getCurrentScreen();
   const context = buildFeedbackReportContext(screen ?? 'Unknown', notice);
-  const files = await collectFiles(draft);
+  const { files, missing } = await collectFiles(draft);
   captureReport({ draft, type, context, files, place: routePath ?? screen ?? 'unknown' });
   await Sentry.flush(FLUSH_TIMEOUT_MS);
   analyticsService.track('feedback_submitted', {
@@ -78,6 +79,7 @@ export async function sendFeedbackReport(
     online: context.tags.online ?? 'unknown',
     feedback_type: type.value,
   });
+  return missing;
 }
 
 /** When something can't be read, the report goes with what can. */
@@ -129,8 +131,12 @@ function appExtras(): Record<string, string> {
   };
 }
 
-async function collectFiles({ screenshot, attachments }: FeedbackDraft): Promise<ReportFile[]> {
+async function collectFiles({
+  screenshot,
+  attachments,
+}: FeedbackDraft): Promise<{ files: ReportFile[]; missing: string[] }> {
   const files: ReportFile[] = [];
+  const missing: string[] = [];
   if (screenshot) {
     files.push({ filename: FEEDBACK_SCREENSHOT_NAME, contentType: 'image/png', data: screenshot.bytes });
   }
@@ -138,6 +144,7 @@ async function collectFiles({ screenshot, attachments }: FeedbackDraft): Promise
   for (const { name, mimeType, size, readBytes } of attachments) {
     if (total + size > FEEDBACK_ATTACHMENT_CAP_BYTES) {
       log.warn('Attachment skipped at submit: envelope size cap', { type: mimeType, size, total });
+      missing.push(name);
       continue;
     }
     try {
@@ -145,9 +152,10 @@ async function collectFiles({ screenshot, attachments }: FeedbackDraft): Promise
       total += size;
     } catch (error) {
       log.warn('Attachment read at submit failed, submitting without it', error);
+      missing.push(name);
     }
   }
-  return files;
+  return { files, missing };
 }
 
 interface Report {
