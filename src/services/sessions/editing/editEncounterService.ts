@@ -11,7 +11,7 @@ import { isSessionRecorded } from '../../../queries/sessions/sessionDataState';
 import { type EncounterAssignment, getAssignmentById } from '../../../queries/sessions/sessions';
 import { changedFields } from '../../../shared/edits/mergeEdit';
 import { type DriveTimeRouteInput, driveTimeRouteFields } from '../../../shared/sessions/driveTime';
-import { optionLabel, toAssignmentStatusName } from '../../../shared/text/optionLabels';
+import { isValidationPassed, optionLabel, toAssignmentStatusName } from '../../../shared/text/optionLabels';
 import { toLocalDateOnly, toSqlUtcDateTime } from '../../../shared/time/dates';
 import { moveObservations } from '../../observations/persistence/summaryObservation';
 import { scoreSessionRates } from '../ending/scoreSessionRates';
@@ -137,11 +137,7 @@ async function writeFields(
     }),
     ...(service?.healthcareServiceId && { kvt_form_service_id: service.healthcareServiceId }),
   };
-  if (Object.keys(encounterFields).length > 0) {
-    const hasEncounter = await updateRow(tx, 'msemr_encounter', encounterId, encounterFields);
-    if (!hasEncounter) throw new Error(`Encounter not found for id "${encounterId}"`);
-  }
-  await updateRow(tx, 'kvt_encounterassignment', sessionId, {
+  const sessionFields: RowFields = {
     ...(times && hasOtherDay(session, times) && (await unstartedFields(session, edit.startTimeLocal))),
     ...(times && {
       kvt_periodstart: times.start,
@@ -153,12 +149,22 @@ async function writeFields(
     ...('isBCBASupervisionViaTelecare' in changes && {
       kvt_bcbasupervisionviatelehealth: telehealthSupervision(edit.isBCBASupervisionViaTelecare),
     }),
-    kvt_validationstatus: 'Pending',
     ...(service && {
       kvt_careplanactivity_id: carePlanActivityId,
       kvt_authorizationservice_id: service.authorizationServiceId,
     }),
     ...driveTimeRouteFields(locationId, driveTimeRoute),
+  };
+  const isUnchanged = Object.keys({ ...encounterFields, ...sessionFields }).length === 0;
+  // One that was refused is judged again, as what it was refused for may have changed.
+  if (isUnchanged && isValidationPassed(session.validationStatus)) return;
+  if (Object.keys(encounterFields).length > 0) {
+    const hasEncounter = await updateRow(tx, 'msemr_encounter', encounterId, encounterFields);
+    if (!hasEncounter) throw new Error(`Encounter not found for id "${encounterId}"`);
+  }
+  await updateRow(tx, 'kvt_encounterassignment', sessionId, {
+    ...sessionFields,
+    kvt_validationstatus: 'Pending',
   });
   if (times && hasOtherDay(session, times)) {
     const move = { fromIso: session.periodStart, toIso: edit.startTimeLocal.toISOString() };

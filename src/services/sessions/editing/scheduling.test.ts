@@ -126,6 +126,17 @@ describe('moving a session', () => {
       });
     });
 
+    it('keeps the verdict on a session that is saved as it was', async () => {
+      await clinical.rows(
+        "UPDATE kvt_encounterassignment SET kvt_validationstatus = 'Passed' WHERE id = ?",
+        edit().sessionId,
+      );
+      await clinical.clearQueue();
+      await editEncounterService.edit(edit({ ...details(), shown: details() }));
+      expect(await clinical.queued()).toEqual([]);
+      expect(await row()).toMatchObject({ kvt_validationstatus: 'Passed' });
+    });
+
     it('leaves the new times to whoever made them, and tells the user', async () => {
       const longer = edit({ ...details(), shown: details(), endTimeLocal: addMinutes(at11 as Date, 15) });
       const newEnd = format(addMinutes(at18 as Date, 45), 'h:mm');
