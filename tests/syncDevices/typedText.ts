@@ -17,6 +17,13 @@ const PIECES = [
   '-0',
 ];
 
-/** Half of the texts are plain. `word` tells them apart. */
-export const typedText = (word: string, random: RandomNumbers): string =>
-  random.chance(0.5) ? word : `${word} ${random.pick(PIECES)} ${random.pick(PIECES)}`.trim();
+/** Names that read as numbers, as no other one does. */
+const numberLike = (word: string, random: RandomNumbers): string =>
+  word.replace(/\D+/g, random.pick(['00', '+', '0.'])) + random.pick(['', '.0', 'e1']);
+
+/** Half of the texts are plain. `word` tells them apart, by the number in it alone. */
+export function typedText(word: string, random: RandomNumbers): string {
+  if (random.chance(0.5)) return word;
+  if (random.chance(0.2)) return numberLike(word, random);
+  return `${word} ${random.pick(PIECES)} ${random.pick(PIECES)}`.trim();
+}
