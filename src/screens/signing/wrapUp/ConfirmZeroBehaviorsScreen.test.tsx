@@ -163,6 +163,7 @@ it('does not end the session before everything is stored', async () => {
   const refusal = vi.spyOn(databaseService, 'transaction').mockRejectedValue(new Error('disk full'));
   await press('Confirm');
   await waitFor(() => expect(alerts.last()?.title).toBe('Issue Saving Session'));
+  expect(alerts.last()?.message).toMatch(/^Your session has not ended yet\./);
   expect(endSession).not.toHaveBeenCalled();
   refusal.mockRestore();
   await press('Confirm');

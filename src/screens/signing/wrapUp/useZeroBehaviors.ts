@@ -27,6 +27,9 @@ export interface ZeroBehaviors {
   readonly confirm: () => Promise<void>;
 }
 
+const NOT_SAVED_TEXT = 'Not everything could be saved. What you entered is still here. Please try again.';
+const NOT_ENDED_TEXT = `Your session has not ended yet. ${NOT_SAVED_TEXT}`;
+
 const log = logger.child('ConfirmZeroBehaviorsScreen');
 
 export function useZeroBehaviors(
@@ -100,8 +103,7 @@ export function useZeroBehaviors(
       log.warn('Confirm zero behaviors / end session failed', error);
       Alert.alert(
         'Issue Saving Session',
-        refusedWriteMessage(error) ??
-          'There was an issue submitting your session. Please reach out to support.',
+        refusedWriteMessage(error) ?? (endsSession ? NOT_ENDED_TEXT : NOT_SAVED_TEXT),
       );
     } finally {
       setIsSaving(false);
