@@ -129,6 +129,7 @@ function start(): void {
     MessageChannelMain,
     getUserDataDir: () => app.getPath('userData'),
   });
+
   installPermissionHandler(defaultSession, { ownOrigin: environment.OWN_ORIGIN });
   quitFlush.attachApp(app, () => appWindows()[0]);
   const processGone = installProcessGoneReporting({

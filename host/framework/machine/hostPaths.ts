@@ -12,6 +12,7 @@ const START_ADDRESS = /^http:\/\/[^/?#:]+\.localhost\/\.host\/start\/(.+)$/;
 export function startingWindowId(engineUrl: string): string | undefined {
   return START_ADDRESS.exec(engineUrl)?.[1];
 }
+
 /** Everything below needs the secret as its next segment, which only the host's own scripts know. */
 export const SECRET_PATH = '/.host/secret/';
 
