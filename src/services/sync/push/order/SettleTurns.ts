@@ -9,6 +9,7 @@ export class SettleTurns {
   private waiting: (() => void)[] = [];
   private rowCount = 0;
   private timer?: ReturnType<typeof setTimeout>;
+  private hasEnded = false;
 
   /** Ends when it is time to settle these rows. */
   join(rowCount: number): Promise<void> {
@@ -16,9 +17,16 @@ export class SettleTurns {
       this.waiting.push(resolve);
       this.rowCount += rowCount;
       clearTimeout(this.timer);
-      if (this.rowCount >= ROWS_TOGETHER) this.begin();
+      if (this.hasEnded || this.rowCount >= ROWS_TOGETHER) this.begin();
       else this.timer = setTimeout(() => this.begin(), QUIET_MS);
     });
+  }
+
+  /** Every request has its answer: nobody is left to wait for. */
+  end(): void {
+    this.hasEnded = true;
+    clearTimeout(this.timer);
+    this.begin();
   }
 
   private begin(): void {

@@ -52,6 +52,7 @@ export async function pushInChunks(
     answers.push(sendInTurn(wave, areInWave, answers.at(-1), signal));
   }
   const isComplete = (await answers.at(-1)) ?? true;
+  settleTurns.end();
   const outcomes = (await Promise.all(pushes)).flat();
   if (isComplete) return outcomes;
   return rows.map((_, index) => {
