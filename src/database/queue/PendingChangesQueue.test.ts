@@ -131,6 +131,23 @@ describe.each(TEST_ENGINES)('on the %s engine', (engine) => {
     expect(await queued()).toMatchObject({ attempts: 0, inFlightRevision: null });
   });
 
+  it('reads thousands of changes in the order in which they were made', async () => {
+    await db.queue.ensurePendingChangesTable();
+    await db.executeSql(
+      `WITH RECURSIVE n(i) AS (SELECT 0 UNION ALL SELECT i + 1 FROM n WHERE i < 2499)
+       INSERT INTO __pending_changes (id, tableName, recordId, operation, createdAt)
+       SELECT hex(i * 7919 % 2500), '${TABLE}', i, 'update', printf('%03d', (i / 3) * 37 % 500) FROM n`,
+    );
+    const given = (await db.queue.getPendingChanges()).map(({ createdAt, recordId }) => [
+      createdAt,
+      Number(recordId),
+    ]);
+    expect(given).toHaveLength(2500);
+    expect(given).toEqual(
+      given.toSorted(([a, i], [b, j]) => String(a).localeCompare(String(b)) || Number(i) - Number(j)),
+    );
+  });
+
   it('claims and settles many changes in one go, each by its own guard', async () => {
     const goals = ['g1', 'g2', 'g3'];
     for (const id of goals) await db.queue.upsertRecord('msemr_goal', id, { id, msemr_name: id });

@@ -3,7 +3,6 @@
 
 import { DEFAULT_ETAG_VERSION } from '../../config/constants';
 import { assertAdmitted } from '../../ground/platform/commandGate';
-import { chunked } from '../../shared/chunked';
 import { parseJsonFields } from '../../shared/text/parseJson';
 import { IN_ID_LIST, idList } from '../base/idList';
 import type { LockingSqlExecutor, PendingChange, PendingOperation, SqlRow, SqlRunner } from '../base/types';
@@ -98,17 +97,19 @@ export class PendingChangesQueue {
   /** Oldest first. A long queue is read in pieces, each of which the interface takes in without a halt. */
   async getPendingChanges(): Promise<PendingChange[]> {
     await this.ensurePendingChangesTable();
-    const ids = await this.idsOf('SELECT id FROM __pending_changes ORDER BY createdAt ASC', []);
-    const changes = new Map<string, PendingChange | null>([...ids].map((id) => [id, null]));
-    const pages = [...chunked([...ids], ROWS_PER_READ)].map(async (page) => {
-      const rows = await this.db.executeSql<PendingChange>(
-        `SELECT * FROM __pending_changes WHERE id ${IN_ID_LIST}`,
-        [idList(page)],
-      );
-      for (const row of rows) changes.set(row.id, row);
-    });
-    await Promise.all(pages);
-    return [...changes.values()].filter((change) => change !== null);
+    const pages = await this.db.executeSql<{ ids: string }>(
+      `SELECT json_group_array(id) AS ids FROM (
+         SELECT id, (row_number() OVER (ORDER BY createdAt, rowid) - 1) / ${ROWS_PER_READ} AS page
+         FROM __pending_changes)
+       GROUP BY page ORDER BY page`,
+    );
+    const reads = pages.map(({ ids }) =>
+      this.db.executeSql<PendingChange>(
+        `SELECT * FROM __pending_changes WHERE id ${IN_ID_LIST} ORDER BY createdAt, rowid`,
+        [ids],
+      ),
+    );
+    return (await Promise.all(reads)).flat();
   }
 
   async getPendingChangeCount(): Promise<number> {
