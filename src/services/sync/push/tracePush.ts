@@ -1,6 +1,7 @@
 import { dataTrace } from '../../../ground/logger/dataTrace';
 import { isLevelLogged, logger } from '../../../ground/logger/logger';
 import type { PushMethod } from './rows/cleanRecordForPush';
+import { pushedColumnOf } from './rows/pushedColumnOf';
 import type { RowAttempt } from './rows/RowAttempt';
 import { dirtyColumnsOf } from './rows/rowChanges';
 
@@ -18,7 +19,7 @@ export function tracePush({ change }: RowAttempt, method: PushMethod, body: Row)
   const fields: Row = {};
   for (const name of names) {
     if (body[name] === null) continue;
-    const column = name.toLowerCase();
+    const { name: column } = pushedColumnOf(table, name);
     if (!dirty || dirty.has(column) || column === 'version' || column === 'id') fields[name] = body[name];
   }
   dataTrace.captureRecord('push', { table, recordId, op: method, fields });

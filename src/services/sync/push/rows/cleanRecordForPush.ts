@@ -4,21 +4,10 @@
 import { DEFAULT_ETAG_VERSION } from '../../../../config/constants';
 import type { OptionSetCodes } from '../../../../config/optionSets';
 import type { PendingChange, SqlRow } from '../../../../database/base/types';
-import { FLOAT_CODE_COLUMNS } from '../../../../database/repairs/repairFloatOptionSetCodes';
-import { declaredTypeOf } from '../../../../database/tables/declaredTypes';
 import { NAV_PROPERTY_BINDINGS } from '../../../../database/tables/navPropertyBindings';
 import { optionCodeOf, optionSetMapFor } from '../../../../database/tables/optionSetMaps';
 import {
-  BOOLEAN_COLUMNS,
   hasServerEtag,
-  isAssignmentTravelColumn,
-  isBrevanPushOnlyColumn,
-  isEncounterPeriodColumn,
-  isJsonValueColumn,
-  isObservationValueColumn,
-  LIFECYCLE_VALUE_ALIASES,
-  NON_PUSHED_COLUMNS,
-  NUMERIC_OPTION_SET_COLUMNS,
   OBSERVATION_RESULT_COLUMNS,
   skipsStatecodeInPush,
 } from '../../../../database/tables/pushColumns';
@@ -27,6 +16,7 @@ import { isWellFormedEtag, normalizeEtag } from '../../../../shared/ids/entityTa
 import { parseLenientBoolean } from '../../../../shared/text/lenientBoolean';
 import { toIsoDate } from '../../../../shared/time/dates';
 import { assignmentsUseBrevanPush, brevanPushOrgIdIfEnabled } from '../platform/brevanPushRoute';
+import { type PushedColumn, pushedColumnOf } from './pushedColumnOf';
 import { unsentColumnsOf } from './rowChanges';
 
 type Row = Readonly<Record<string, unknown>>;
@@ -77,9 +67,10 @@ export function cleanRecordForPush(
   };
   const body: Record<string, unknown> = {};
   for (const key of columns) {
-    const column = key.toLowerCase();
+    const column = pushedColumnOf(table, key);
     if (isLeftOut(pushed, column)) continue;
-    const reference = method === 'BATCH' && row[key] ? NAV_PROPERTY_BINDINGS[table]?.[column] : undefined;
+    const reference =
+      method === 'BATCH' && row[key] ? NAV_PROPERTY_BINDINGS[table]?.[column.name] : undefined;
     const sent = reference ? `/${reference.entitySet}(${row[key]})` : sentValue(pushed, column, row[key]);
     if (sent !== OMIT) body[reference ? `${reference.property}@odata.bind` : key] = sent;
   }
@@ -108,44 +99,32 @@ export const hasUnknownOption = (table: string, row: Row): boolean =>
     return options !== undefined && isLabel && optionCodeOf(options, value) === undefined;
   });
 
-function isLeftOut({ table, isCreate }: PushedRow, column: string): boolean {
-  return (
-    column.startsWith('@') ||
-    column.startsWith('_') ||
-    NON_PUSHED_COLUMNS.has(column) ||
-    isEncounterPeriodColumn(table, column, isCreate) ||
-    (isAssignmentTravelColumn(table, column) && !assignmentsUseBrevanPush()) ||
-    (isBrevanPushOnlyColumn(table, column) && brevanPushOrgIdIfEnabled() === null)
-  );
-}
+const isLeftOut = ({ isCreate }: PushedRow, column: PushedColumn): boolean =>
+  column.isNeverSent ||
+  (column.isSentOnCreateOnly && !isCreate) ||
+  (column.isTravel && !assignmentsUseBrevanPush()) ||
+  (column.isForPlatformOnly && brevanPushOrgIdIfEnabled() === null);
 
-function sentValue(row: PushedRow, column: string, stored: unknown): unknown {
+function sentValue(row: PushedRow, column: PushedColumn, stored: unknown): unknown {
+  const { name, options, isSentAsCode } = column;
   if (row.method === 'BATCH' && stored === null) return keepsNull(row, column) ? null : OMIT;
-  if (column === 'version') return versionFor(row, stored);
-  if (column === 'statecode') return skipsStatecodeInPush(row.table, row.isCreate) ? OMIT : stateCode(stored);
+  if (name === 'version') return versionFor(row, stored);
+  if (name === 'statecode') return skipsStatecodeInPush(row.table, row.isCreate) ? OMIT : stateCode(stored);
   const value = withoutAlias(column, stored);
   if (value === null || value === undefined) return keepsNull(row, column) ? null : OMIT;
 
-  const options = optionSetMapFor(row.table, column);
-  const isNumeric = NUMERIC_OPTION_SET_COLUMNS.has(column);
   if (options) {
-    const option = optionValue(options, column, value, isNumeric);
+    const option = optionValue(options, name, value, isSentAsCode);
     if (option !== undefined) return option;
-  } else if (isNumeric && typeof value === 'string' && NUMBER_TEXT.test(value)) {
+  } else if (isSentAsCode && typeof value === 'string' && NUMBER_TEXT.test(value)) {
     return Math.round(Number(value));
   }
-  const truth = BOOLEAN_COLUMNS.has(column) ? parseLenientBoolean(value) : null;
+  const truth = column.isTruthValue ? parseLenientBoolean(value) : null;
   if (truth !== null) return truth;
   if (typeof value !== 'string' || row.method === 'BATCH') return value;
-  if (FLOAT_CODE_PATTERN.test(value) && holdsCodes(row.table, column)) return value.slice(0, -2);
-  return holdsTexts(row.table, column) ? value : toIsoDate(value);
+  if (column.holdsCodes && FLOAT_CODE_PATTERN.test(value)) return value.slice(0, -2);
+  return column.holdsTexts ? value : toIsoDate(value);
 }
-
-/** What people write may look like a time or like a code. */
-const holdsTexts = (table: string, column: string): boolean => declaredTypeOf(table, column) === 'TEXT';
-
-const holdsCodes = (table: string, column: string): boolean =>
-  FLOAT_CODE_COLUMNS.some(([codeTable, codeColumn]) => codeTable === table && codeColumn === column);
 
 function versionFor({ method, table }: PushedRow, version: unknown): unknown {
   if (version === null || version === undefined || version === '') {
@@ -166,29 +145,27 @@ function stateCode(value: unknown): 0 | 1 {
   return isInactive ? 1 : 0;
 }
 
-function withoutAlias(column: string, value: unknown): unknown {
-  const aliases = LIFECYCLE_VALUE_ALIASES[column];
+function withoutAlias({ aliases }: PushedColumn, value: unknown): unknown {
   return (aliases && typeof value === 'string' && aliases[value.trim().toLowerCase()]) || value;
 }
 
-function keepsNull(row: PushedRow, column: string): boolean {
+function keepsNull(row: PushedRow, column: PushedColumn): boolean {
   const { table, method, isCreate, existsOnServer, isCommentOnly, changedColumns } = row;
+  const { name } = column;
   if (method === 'BATCH') {
-    const isEmptied = changedColumns?.has(column) && !NAV_PROPERTY_BINDINGS[table]?.[column];
-    return isEmptied || (existsOnServer && isJsonValueColumn(table, column));
+    const isEmptied = changedColumns?.has(name) && !NAV_PROPERTY_BINDINGS[table]?.[name];
+    return isEmptied || (existsOnServer && column.isSentEmpty);
   }
-  if (existsOnServer && (isJsonValueColumn(table, column) || isObservationValueColumn(table, column))) {
-    return true;
-  }
+  if (existsOnServer && (column.isSentEmpty || column.isSentEmptySingly)) return true;
   const isRecorded = table === 'msemr_observation' || table === 'msemr_observationcomponent';
   // Somebody emptied it, a comment for instance: left out, it would come back with the next pull.
   // Of a new row the changed columns are known only when it was sent before: the server may have it as it was then.
-  const isEmptied = (existsOnServer || isCreate) && changedColumns?.has(column) === true;
+  const isEmptied = (existsOnServer || isCreate) && changedColumns?.has(name) === true;
   if (isEmptied && isRecorded) return true;
   if (table === 'msemr_observationcomponent') return false;
-  if (table === 'kvt_encounterassignment' && SCHEDULE_COLUMNS.includes(column)) return false;
+  if (table === 'kvt_encounterassignment' && SCHEDULE_COLUMNS.includes(name)) return false;
   if (method === 'POST') return isEmptied;
-  return table !== 'msemr_observation' || (isCommentOnly && OBSERVATION_RESULT_COLUMNS.has(column));
+  return table !== 'msemr_observation' || (isCommentOnly && OBSERVATION_RESULT_COLUMNS.has(name));
 }
 
 /** Undefined when the value is neither a code nor a label. */

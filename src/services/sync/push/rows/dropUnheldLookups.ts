@@ -3,8 +3,6 @@
 
 import type { SqlRunner } from '../../../../database/base/types';
 import { databaseService } from '../../../../database/databaseService';
-import { NAV_PROPERTY_BINDINGS } from '../../../../database/tables/navPropertyBindings';
-import { SYNCED_TABLES } from '../../../../database/tables/syncedTables';
 import { isGuid } from '../../../../ground/ids/ids';
 import { logger } from '../../../../ground/logger/logger';
 import { SyncCancelledError } from '../../../../shared/calls/SyncCancelledError';
@@ -18,6 +16,7 @@ import {
   lookupKey,
   openDatabaseScope,
 } from './lookupScopes';
+import { pushedColumnOf } from './pushedColumnOf';
 import {
   type KeepServerRow,
   keepsFailing,
@@ -38,7 +37,6 @@ export interface LookupOptions {
 }
 
 const log = logger.child('Sync');
-const syncedLookupsByTable = new Map<string, ReadonlyMap<string, string>>();
 
 export async function dropUnheldLookups<T extends Row>(
   table: string,
@@ -91,10 +89,10 @@ export async function recordsWithHeldLookups<T extends Row>(
   table: string,
   records: readonly T[],
 ): Promise<ReadonlySet<T>> {
-  const references = new Map(records.map((record) => [record, referencesOf(table, record)]));
+  const references = records.map((record) => referencesOf(table, record));
   try {
-    const held = await openDatabaseScope().readHeldKeys([...references.values()].flat());
-    return new Set(records.filter((record) => references.get(record)?.every(({ key }) => held.has(key))));
+    const held = await openDatabaseScope().readHeldKeys(references.flat());
+    return new Set(records.filter((_, index) => references[index]?.every(({ key }) => held.has(key))));
   } catch {
     // The check of the single record reads again, and counts and reports what fails.
     return new Set();
@@ -132,26 +130,13 @@ async function areHeldHere(scope: LookupScope, references: readonly LookupRefere
 
 function referencesOf(table: string, record: Row): LookupReference[] {
   const references: LookupReference[] = [];
-  const referencedTables = syncedLookups(table);
-  if (referencedTables.size === 0) return references;
   for (const column of Object.keys(record)) {
-    const referenced = referencedTables.get(column.toLowerCase());
+    const referenced = pushedColumnOf(table, column).lookupTable;
     const id = record[column];
     if (referenced === undefined || typeof id !== 'string' || !isGuid(id)) continue;
     references.push({ column, table: referenced, id, key: lookupKey(referenced, id) });
   }
   return references;
-}
-
-/** The tables that the lookups of a table point to, by column in lower case, as far as they are synced. */
-function syncedLookups(table: string): ReadonlyMap<string, string> {
-  const known = syncedLookupsByTable.get(table);
-  if (known) return known;
-  const bindings = Object.entries(NAV_PROPERTY_BINDINGS[table] ?? {});
-  const lookups = new Map(bindings.map(([column, binding]) => [column, binding.table]));
-  for (const [column, referenced] of lookups) if (!SYNCED_TABLES.includes(referenced)) lookups.delete(column);
-  syncedLookupsByTable.set(table, lookups);
-  return lookups;
 }
 
 async function settledVerdict(
