@@ -120,8 +120,18 @@ function mergeDirtyFields(queued: string | null, added: readonly string[] | null
   return names && JSON.stringify([...new Set([...names, ...added])]);
 }
 
-/** Null for a change of the whole row and for a list that can't be read. */
-export function parseDirtyFields(stored: string | null): string[] | null {
+let lastParsed: { stored: string | null; names: readonly string[] | null } = { stored: null, names: null };
+
+/**
+ * Null for a change of the whole row and for a list that can't be read. The rows of a long push are mostly about the same
+ * columns.
+ */
+export function parseDirtyFields(stored: string | null): readonly string[] | null {
+  if (stored !== lastParsed.stored) lastParsed = { stored, names: readNames(stored) };
+  return lastParsed.names;
+}
+
+function readNames(stored: string | null): string[] | null {
   if (stored === null) return null;
   try {
     const names: unknown = JSON.parse(stored);

@@ -87,7 +87,7 @@ export async function claimRows(
           const row = rows.get(id);
           if (!row) continue;
           const record = row.operation === 'delete' ? undefined : records.get(row.recordId);
-          changes.set(id, { ...claimOf(row), record: record ?? null });
+          changes.set(id, claimOf(row, record ?? null));
         }
         resolve(changes);
       }
@@ -95,13 +95,10 @@ export async function claimRows(
   );
 }
 
-const claimOf = ({ operation, dirtyFields, revision, inFlightRevision, sentValues }: QueueRow) => ({
-  operation,
-  dirtyFields,
-  revision,
-  inFlightRevision,
-  sentValues,
-});
+const claimOf = (
+  { operation, dirtyFields, revision, inFlightRevision, sentValues }: QueueRow,
+  record: SqlRow | null,
+): ClaimedChange => ({ operation, dirtyFields, revision, inFlightRevision, sentValues, record });
 
 async function readRecords(
   db: SqlRunner,

@@ -34,7 +34,7 @@ export function report(send: Report['send']): void {
     return;
   }
   waiting.push({ atMs: Date.now(), send });
-  if (waiting.length > MAX_WAITING) waiting.shift();
+  if (waiting.length >= 2 * MAX_WAITING) waiting = waiting.slice(-MAX_WAITING);
 }
 
 /** An event doesn't wait for the first screen, which may never come. */
@@ -46,7 +46,7 @@ export function reportEvent(send: Report['send']): void {
 
 export function connectReportingClient(loaded: ReportingClient): void {
   client = loaded;
-  const early = waiting;
+  const early = waiting.slice(-MAX_WAITING);
   waiting = [];
   for (const { atMs, send } of early) {
     loaded.withScope((scope) => {

@@ -42,13 +42,10 @@ function scrubError(error: Error, depth: number): Error {
 }
 
 function scrubFields(fields: Record<string, unknown>, depth: number): Record<string, unknown> {
-  let isChanged = false;
-  const scrubbed = Object.entries(fields).map(([key, field]) => {
-    const entry = [scrubText(key), scrub(field, depth + 1)] as const;
-    if (entry[0] !== key || entry[1] !== field) isChanged = true;
-    return entry;
-  });
-  return isChanged ? Object.fromEntries(scrubbed) : fields;
+  const keys = Object.keys(fields);
+  const values = keys.map((key) => scrub(fields[key], depth + 1));
+  const isKept = keys.every((key, index) => scrubText(key) === key && values[index] === fields[key]);
+  return isKept ? fields : Object.fromEntries(keys.map((key, index) => [scrubText(key), values[index]]));
 }
 
 function isPlainObject(value: object): value is Record<string, unknown> {

@@ -4,6 +4,7 @@ import { makeConnectionGenerationGuard } from '../../../database/base/connection
 import type { PendingChange } from '../../../database/base/types';
 import type { BeforeWriteCheck } from '../syncParts';
 import type { PushHold } from './order/pushHolds';
+import { type QueuedRow, rowKeyOf } from './pushTypes';
 
 export interface PushContext {
   readonly signal: AbortSignal;
@@ -14,8 +15,8 @@ export interface PushContext {
   readonly beforeWrite: BeforeWriteCheck;
   /** Ids of queue rows that the refusal of another row took along. */
   readonly sweptIds: Set<string>;
-  /** The keys of every row that the push may send. */
-  readonly allKeys: ReadonlySet<string>;
+  /** Whether the row with this key is one that the push may send. */
+  readonly maySend: (key: string) => boolean;
   /** One answer for each missing parent, shared by the rows that refer to it. */
   readonly parentChecks: Map<string, Promise<boolean>>;
 }
@@ -31,15 +32,19 @@ export function createPushContext(
   signal: AbortSignal,
   generation: number,
   startedAt: number,
-  allKeys: ReadonlySet<string>,
+  rows: readonly QueuedRow[],
 ): PushContext {
+  let keys: ReadonlySet<string> | undefined;
   return {
     signal,
     generation,
     startedAt,
     beforeWrite: makeConnectionGenerationGuard(generation),
     sweptIds: new Set(),
-    allKeys,
+    maySend(key) {
+      keys ??= new Set(rows.map(rowKeyOf));
+      return keys.has(key);
+    },
     parentChecks: new Map(),
   };
 }

@@ -46,6 +46,7 @@ async function phaseChangeHolds({ signal, checkGeneration }: HoldOptions, sends:
     checkGeneration();
     held = await syncParts.pendingPhaseChangeGoalKeys();
   }
+  if (held.size === 0) return () => false;
   return ({ tableName, recordId }) => held.has(`${tableName}|${recordId}`.toLowerCase());
 }
 

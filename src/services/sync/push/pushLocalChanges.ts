@@ -19,7 +19,7 @@ import { TierPush } from './order/TierPush';
 import { createPushContext, type PushContext } from './PushContext';
 import { brevanPushAccessDeniedCount } from './platform/brevanPushClient';
 import { readPushHolds } from './pushHeldWork';
-import { type PushOutcome, rowKeyOf } from './pushTypes';
+import type { PushOutcome } from './pushTypes';
 import { forgetFailingRowReports, reportFailingRows, summarizeQueueRows } from './refusals/reportFailingRows';
 
 const NOTHING: PushOutcome = { total: 0, pushed: 0, parked: 0 };
@@ -42,7 +42,10 @@ export async function pushLocalChanges(
   checkGeneration();
   const isHeld = await readPushHolds({ signal, generation, checkGeneration }, true);
   const queue = await databaseService.getPendingChanges();
-  prunePushRefusalReasons(new Set(queue.map(({ id }) => id)), generation);
+  prunePushRefusalReasons(
+    queue.map(({ id }) => id),
+    generation,
+  );
   const plan = await planPush(queue, isHeld);
   if (plan.candidates.length === 0) {
     forgetFailingRowReports();
@@ -59,8 +62,7 @@ export async function pushLocalChanges(
   for (const { tableName, recordId, operation, attempts } of isLevelLogged('info') ? lanes.attempted : []) {
     log.info(`pending: table=${tableName}, record=${recordId}, op=${operation}, attempts=${attempts}`);
   }
-  const allKeys = new Set(plan.candidates.map(rowKeyOf));
-  const context = createPushContext(signal, generation, startedAt, allKeys);
+  const context = createPushContext(signal, generation, startedAt, plan.candidates);
   const tiers = new TierPush(context, plan, lanes, run);
   const deniedBefore = brevanPushAccessDeniedCount();
   await tiers.pushAll();
@@ -123,9 +125,9 @@ function traceReconciliation(
   unsent: readonly PendingChange[],
   swept: number,
 ): void {
-  const attempted = new Set(lanes.attempted);
+  const unattempted = new Set(lanes.unattempted);
   const undispatched = unsent.filter(
-    (change) => attempted.has(change) && !tiers.dispatchedIds.has(change.id),
+    (change) => !unattempted.has(change) && !tiers.dispatchedIds.has(change.id),
   );
   const records = (rows: readonly PendingChange[]) =>
     summarizeQueueRows(rows).slice(0, MAX_TRACED_GROUPS).join('; ');

@@ -46,8 +46,7 @@ export async function pushOnlyChanges(
     const isHeld = await readPushHolds({ signal, generation, checkGeneration }, false);
     const queue = await databaseService.getPendingChanges();
     const chosen = await chooseChanges(changeIds, queue, isHeld, withTargetLinks);
-    const allKeys = new Set(chosen.pushable.map(rowKeyOf));
-    const context = createPushContext(signal, generation, startedAt, allKeys);
+    const context = createPushContext(signal, generation, startedAt, chosen.pushable);
     await new ChosenPush(chosen, context, withValidationPolls).run();
   } finally {
     endActivity();

@@ -15,6 +15,7 @@ export function forgetPushRefusalReason(changeId: string): void {
 
 /** Keeps the reasons of the changes that are still queued. */
 export function prunePushRefusalReasons(changeIds: Iterable<string>, generation: number): void {
+  if (refusals.size === 0) return;
   const queued = new Set(changeIds);
   for (const [changeId, refusal] of refusals) {
     if (!queued.has(changeId) || refusal.generation !== generation) refusals.delete(changeId);

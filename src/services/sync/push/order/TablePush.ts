@@ -71,10 +71,9 @@ export function pushChunk(
   );
   return {
     areInWave: Promise.all(pushes.map(({ areInWave }) => areInWave)).then((all) => !all.includes(false)),
-    outcomes: Promise.all(pushes.map(({ outcomes }) => outcomes)).then((all) => {
-      const byId = new Map(all.flatMap((outcomes) => [...outcomes]));
-      return rows.map(({ id }) => byId.get(id) ?? LEFT_QUEUED);
-    }),
+    outcomes: Promise.all(pushes.map(({ outcomes }) => outcomes)).then((all) =>
+      rows.map(({ id }) => all.find((outcomes) => outcomes.has(id))?.get(id) ?? LEFT_QUEUED),
+    ),
   };
 }
 

@@ -93,9 +93,11 @@ export class WaitingRows {
     }
     const newGoal = newGoals.get(change.id);
     if (newGoal !== undefined && !pushedIds.has(newGoal)) return false;
+    const awaitedGoals = goalDeletes.get(change.id);
+    const awaitedRows = sessionDeletes.get(change.id);
     return (
-      [...(goalDeletes.get(change.id) ?? [])].every((id) => pushedIds.has(id)) &&
-      (sessionDeletes.get(change.id) ?? []).every(({ id }) => pushedIds.has(id) || sweptIds.has(id))
+      (!awaitedGoals || [...awaitedGoals].every((id) => pushedIds.has(id))) &&
+      (!awaitedRows || awaitedRows.every(({ id }) => pushedIds.has(id) || sweptIds.has(id)))
     );
   }
 

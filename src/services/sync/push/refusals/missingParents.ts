@@ -28,7 +28,7 @@ export function checkMissingParent(
 ): Promise<boolean> {
   const key = rowKeyOf({ tableName: parent.table, recordId: parent.id });
   // It is on its way in this very push.
-  if (context.allKeys.has(key)) return Promise.resolve(false);
+  if (context.maySend(key)) return Promise.resolve(false);
   const check = context.parentChecks.get(key) ?? parentCanNeverBe(parent, change, context);
   context.parentChecks.set(key, check);
   return check;

@@ -78,7 +78,7 @@ class DirectPush {
   constructor(private readonly request: DirectPushRequest) {
     // The signal stands for this push where an identity is verified; it is never aborted.
     const { signal } = new AbortController();
-    this.context = createPushContext(signal, request.generation, Date.now(), new Set());
+    this.context = createPushContext(signal, request.generation, Date.now(), []);
     this.holds = new RowHolds(request.table, request.ids, request.generation);
   }
 
