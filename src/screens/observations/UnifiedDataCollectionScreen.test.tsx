@@ -216,6 +216,19 @@ describe('while the session runs', () => {
     await screen.findByText('Point last');
   });
 
+  it('goes on with the name and the number of trials that a sync brings', async () => {
+    await open('mia-trials');
+    await press('Record correct trial');
+    await clinical.rows(
+      "UPDATE msemr_goal SET msemr_name = 'Names bright colors', kvt_expectedtrials = 9 WHERE id = ?",
+      clinical.id('mia-trials'),
+    );
+    await act(() => store().loadTargetsForSession(sessionId(), 'in-progress', 'sync_refresh'));
+    screen.getByRole('heading', { name: 'Names bright colors' });
+    screen.getByText(/Trial 1 \/ 9/);
+    expect(await entries('mia-trials')).toHaveLength(1);
+  });
+
   it('tells when the data of the next target can not be read, and never shows it as empty', async () => {
     await open('mia-count');
     const read = vi.spyOn(observations, 'getObservationsForTarget').mockRejectedValue(new Error('busy'));

@@ -141,7 +141,21 @@ export function isGroup(item: SessionListItem): item is GroupHeaderItem {
   return item.type === 'header' || item.type === 'behaviors_header';
 }
 
-export function taScoringSettings(target: TaScoringSettings): TaScoringSettings {
+/** What follows a supervisor's changes also on a target that is open. */
+export type FollowedSettings = TaScoringSettings &
+  Pick<TargetListItem, 'name' | 'sdInstructions' | 'minTrials' | 'expectedTrials'>;
+
+export function followedSettings(target: FollowedSettings): FollowedSettings {
+  const { name, sdInstructions, minTrials, expectedTrials } = target;
   const { taAnyOrder, taChaining, taStopAtFirstIncorrect, observationCategoryId } = target;
-  return { taAnyOrder, taChaining, taStopAtFirstIncorrect, observationCategoryId };
+  return {
+    name,
+    sdInstructions,
+    minTrials,
+    expectedTrials,
+    taAnyOrder,
+    taChaining,
+    taStopAtFirstIncorrect,
+    observationCategoryId,
+  };
 }

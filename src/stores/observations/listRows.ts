@@ -1,9 +1,9 @@
 // The rows of the session's list, and the target that is open beside them.
 import {
+  followedSettings,
   isTarget,
   type SessionSummary,
   type TargetListItem,
-  taScoringSettings,
 } from '../../services/observations/TargetListItem';
 import { meetsMinimumTrials } from '../../services/observations/targetRules';
 import type { DataCollectionStore } from './DataCollectionState';
@@ -26,9 +26,9 @@ export function setListRowSummary(
 }
 
 /** On the open target, and on its row when the session is the loaded one. */
-export function showScoringSettings(store: DataCollectionStore, target: TargetListItem): void {
+export function showFollowedSettings(store: DataCollectionStore, target: TargetListItem): void {
   const { currentTarget } = store.getState();
-  const settings = taScoringSettings(target);
+  const settings = followedSettings(target);
   if (findOpenTarget(store, target.id)) changeListRow(store, target.id, (row) => ({ ...row, ...settings }));
   if (currentTarget) store.setState({ currentTarget: { ...currentTarget, ...settings } });
 }

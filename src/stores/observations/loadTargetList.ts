@@ -14,7 +14,7 @@ import type { SessionListItem } from '../../services/observations/TargetListItem
 import type { SessionStatus } from '../../shared/sessions/sessionStatusTypes';
 import { useAuthStore } from '../auth/useAuthStore';
 import type { DataCollectionStore, TargetListTrigger } from './DataCollectionState';
-import { findListRow, findOpenTarget, showScoringSettings } from './listRows';
+import { findListRow, findOpenTarget, showFollowedSettings } from './listRows';
 import { beginLoad, loadGenerations } from './loadGenerations';
 import { readSettledData } from './readSettledData';
 
@@ -84,7 +84,7 @@ export async function loadTargetsForSession(
     }
     span?.setAttribute('items_count', loaded.listItems.length);
     store.setState({ ...loaded, isLoading: false, error: null, listLoadedAtWriteEpoch });
-    followScoringSettings(store);
+    followSettings(store);
   } catch (error) {
     span?.setStatus({ code: STATUS_ERROR, message: 'internal_error' });
     const gone =
@@ -130,8 +130,8 @@ async function readTargetList(
 }
 
 /** Nothing else of the open target changes: what is being entered on it stays. */
-function followScoringSettings(store: DataCollectionStore): void {
+function followSettings(store: DataCollectionStore): void {
   const openId = store.getState().currentTarget?.id;
   const row = openId && findOpenTarget(store, openId) && findListRow(store, openId);
-  if (row) showScoringSettings(store, row);
+  if (row) showFollowedSettings(store, row);
 }

@@ -11,16 +11,16 @@ import { loadTaskAnalysisTrials } from '../../services/observations/summaries/lo
 import { totalsFromComponents } from '../../services/observations/summaries/totalsFromComponents';
 import { totalsFromTrials } from '../../services/observations/summaries/totalsFromTrials';
 import {
+  followedSettings,
   isTarget,
   type SessionSummary,
   type TargetListItem,
-  taScoringSettings,
 } from '../../services/observations/TargetListItem';
 import type { TaskAnalysisTrial } from '../../services/observations/TaskAnalysisTrial';
 import { isTaskAnalysis } from '../../services/observations/targetRules';
 import { type DataCollectionStore, NO_OPEN_TARGET } from './DataCollectionState';
 import { setEditsAside, takeUpEdits } from './editsAside';
-import { findListRow, setListRowSummary, showScoringSettings } from './listRows';
+import { findListRow, setListRowSummary, showFollowedSettings } from './listRows';
 import { beginLoad, loadGenerations } from './loadGenerations';
 import { readSettledData } from './readSettledData';
 
@@ -70,7 +70,7 @@ export async function loadTargetDetail(store: DataCollectionStore, targetId: str
       return;
     }
     // The settings may have been read again in the meantime.
-    const settings = taScoringSettings(store.getState().currentTarget ?? row);
+    const settings = followedSettings(store.getState().currentTarget ?? row);
     store.setState({
       currentTarget: { ...row, ...data.summary, ...settings },
       currentComponents: data.components,
@@ -111,7 +111,7 @@ export async function refreshTaScoringSettings(store: DataCollectionStore): Prom
     if (!isCurrent()) return;
     store.setState({ taSettings: 'ready' });
     const target = items.filter(isTarget).find(({ id }) => id === currentTarget.id);
-    if (target) showScoringSettings(store, target);
+    if (target) showFollowedSettings(store, target);
   } catch (error) {
     log.warn("Re-reading the open target's scoring settings failed", error);
     if (isCurrent()) store.setState({ taSettings: 'failed' });
