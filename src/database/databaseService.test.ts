@@ -104,6 +104,29 @@ describe.each(['worker', 'memory'] as const)('on the %s engine', (engine) => {
     ]);
   });
 
+  it('writes batches of rows in their order, two at a time, and has none under way after a failure', async () => {
+    const written: string[] = [];
+    const batchesOf = (...tables: string[]) => {
+      const batches = tables.map((table, index) => ({
+        table,
+        columns: ['id', 'body'],
+        rows: [['n1', `${index}`]],
+        onWritten: () => void written.push(`${index}`),
+      }));
+      return () => batches.shift() ?? null;
+    };
+    await db.writeColumnarBatches(batchesOf('note', 'note', 'note'));
+    expect(written).toEqual(['0', '1', '2']);
+    expect(await db.executeSql('SELECT body FROM note')).toEqual([{ body: '2' }]);
+
+    const rest = batchesOf('note', 'nowhere', 'note', 'note');
+    await expect(db.writeColumnarBatches(rest)).rejects.toThrow('no such table');
+    expect(rest()).not.toBeNull();
+    const seen = written.length;
+    await insert('n3');
+    expect(written).toHaveLength(seen);
+  });
+
   it('tells who read while a bulk write waited that the data has changed since', async () => {
     const { getAppDataWriteEpoch } = await import('./base/appDataWriteEpoch');
     const release = await db.acquireWriteLock();

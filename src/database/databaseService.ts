@@ -129,6 +129,7 @@ export class DatabaseService implements LockingSqlExecutor {
   readonly transaction = bound(this.statements, 'transaction');
   readonly executeBatch = bound(this.statements, 'executeBatch');
   readonly writeColumnarRows = bound(this.statements, 'writeColumnarRows');
+  readonly writeColumnarBatches = bound(this.statements, 'writeColumnarBatches');
   readonly acquireWriteLock = bound(this.lock, 'acquireWriteLock');
   /** Runs under the write lock: no other write comes in between. */
   readonly readUnderWriteLock = bound(this.lock, 'withCurrentConnection');

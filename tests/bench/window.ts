@@ -27,6 +27,10 @@ export const name = 'The application window, against the bare driver and a bare 
 
 const ROWS = 50_000;
 const ROUNDS = 3;
+/** In percent of the bare driver's speed. */
+const GOALS = { write: 80, read: 45 };
+/** Times as long as a bare window takes. */
+const FIRST_PAINT_GOAL = 1.25;
 
 export async function run(isQuick = false) {
   const rounds = isQuick ? 1 : ROUNDS;
@@ -60,15 +64,15 @@ async function compareDatabase(size: number, rounds: number) {
   const shareOf = (work: 'write' | 'read') => (100 * best.page[work]) / best.driver[work];
   judge('reading rows through the window, of the bare driver’s speed', shareOf('read'), {
     unit: ' %',
-    least: 45,
+    least: GOALS.read,
   });
-  judge('writing them', shareOf('write'), { unit: ' %', least: 80 });
+  judge('writing them', shareOf('write'), { unit: ' %', least: GOALS.write });
   return (['write', 'read'] as const).map((work) => ({
     work: `${work} ${size} rows`,
     window: `${Math.round(best.page[work])} rows/s`,
     bare: `${Math.round(best.driver[work])} rows/s`,
     ratio: `${Math.round(shareOf(work))} %`,
-    goal: work === 'write' ? '60 % or more' : '',
+    goal: `${GOALS[work]} % or more`,
   }));
 }
 
@@ -81,13 +85,13 @@ async function compareFirstPaint(rounds: number) {
     best.bare = Math.min(best.bare, await timeToFirstPaint(() => startBareWindow(userDataDir)));
   }
   fs.rmSync(userDataDir, { recursive: true, force: true });
-  judge('first paint, against the bare window', best.app / best.bare, { most: 1.25 });
+  judge('first paint, against the bare window', best.app / best.bare, { most: FIRST_PAINT_GOAL });
   return {
     work: 'first paint after the start',
     window: `${Math.round(best.app)} ms`,
     bare: `${Math.round(best.bare)} ms`,
     ratio: `${Math.round((100 * best.app) / best.bare)} %`,
-    goal: '200 % or less',
+    goal: `${100 * FIRST_PAINT_GOAL} % or less`,
   };
 }
 
@@ -162,7 +166,7 @@ const WORK = {
   read: READ_PAGE,
 };
 
-/** Runs in the page, which asks for the next batch only when the last one is answered. */
+/** Runs in the page. It writes as a first download does, two batches under way, and reads page after page. */
 async function measureInPage(work: typeof WORK & { size: number; file: string }, makeRow: typeof sampleRow) {
   const allRows = Array.from({ length: work.size }, (_, index) => makeRow(index));
   const port = await new Promise<MessagePort>((resolve) => {
@@ -188,10 +192,14 @@ async function measureInPage(work: typeof WORK & { size: number; file: string },
   const { handle } = await ask('open', { name: work.file, key: work.key });
   await ask('exec', { handle, sql: work.create });
   const writing = performance.now();
+  let last = Promise.resolve();
   for (let first = 0; first < allRows.length; first += work.pageRows) {
     const rows = allRows.slice(first, first + work.pageRows);
-    await ask('writeColumnarRows', { handle, table: work.table, columns: work.columns, rows });
+    const before = last;
+    last = ask('writeColumnarRows', { handle, table: work.table, columns: work.columns, rows });
+    await before;
   }
+  await last;
   const reading = performance.now();
   for (let after = ''; ; ) {
     const { rows } = await ask('exec', { handle, sql: work.read, params: [after] });

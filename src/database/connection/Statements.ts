@@ -15,6 +15,15 @@ import type { PendingChangesQueue } from '../queue/PendingChangesQueue';
 import type { DatabaseConnection } from './DatabaseConnection';
 import type { DatabasePersistence } from './DatabasePersistence';
 
+/** Rows of one table, each with its values in the order of the columns. */
+export interface ColumnarBatch {
+  readonly table: string;
+  readonly columns: string[];
+  readonly rows: SqlValue[][];
+  /** Called once they are stored. */
+  onWritten(): void;
+}
+
 export class Statements {
   constructor(
     private readonly connection: DatabaseConnection,
@@ -116,6 +125,38 @@ export class Statements {
     const sql = `INSERT OR REPLACE INTO ${quoteIdentifier(table)} (${names}) VALUES (${marks})`;
     await this.transaction(async (tx) => {
       for (const row of rows) await tx.executeSql(sql, row);
+    });
+  }
+
+  /**
+   * As `writeColumnarRows`, batch after batch until `next` has none. Each is on its way while the one before is written. None
+   * is under way any more when it ends, also when one has failed.
+   */
+  async writeColumnarBatches(next: () => ColumnarBatch | null): Promise<void> {
+    const { workerDb } = this.connection;
+    if (!workerDb) {
+      for (let batch = next(); batch; batch = next()) {
+        await this.writeColumnarRows(batch.table, batch.columns, batch.rows);
+        batch.onWritten();
+      }
+      return;
+    }
+    await this.lock.withCurrentConnection(async () => {
+      let last: Promise<void> = Promise.resolve();
+      try {
+        for (let batch = next(); batch; batch = next()) {
+          const { table, columns, rows, onWritten } = batch;
+          this.lock.assertLockConnection();
+          bumpAppDataWriteEpoch();
+          const before = last;
+          last = workerDb.writeColumnarRows(table, columns, rows).then(onWritten);
+          // Its failure is told when its turn has come.
+          last.catch(() => undefined);
+          await before;
+        }
+      } finally {
+        await last;
+      }
     });
   }
 

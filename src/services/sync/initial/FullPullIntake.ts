@@ -2,6 +2,7 @@
 // in which they came. Once a write has failed the others are dropped: the pull is worth nothing then.
 
 import type { SqlValue } from '../../../database/base/types';
+import type { ColumnarBatch } from '../../../database/connection/Statements';
 import { databaseService } from '../../../database/databaseService';
 import { buildColumnCoercers, type ColumnCoercer } from '../../../database/tables/columnCoercers';
 import { buildServerRowUpsertBatches, type ServerRecord } from '../../../database/tables/serverRowWriter';
@@ -31,6 +32,12 @@ interface ColumnProjection {
   coercers: ColumnCoercer[];
 }
 
+interface WaitingRows {
+  table: TableIntake;
+  columns: string[];
+  rows: SqlValue[][];
+}
+
 interface TableIntake {
   state: TablePullState;
   projection: ColumnProjection | null;
@@ -55,6 +62,8 @@ export class FullPullIntake {
   private readonly unmapped = new Set<string>();
   private readonly gate = createWriteGate();
   private writes: Promise<void> = Promise.resolve();
+  /** Rows for the next step that writes such; null holds them back until a write between them has come. */
+  private readonly waiting: (WaitingRows | null)[] = [];
   private writeFailure: { error: unknown } | null = null;
 
   constructor(
@@ -180,13 +189,43 @@ export class FullPullIntake {
     table.values = [];
     table.records = [];
     for (const rows of chunked(values, BATCH_ROWS)) {
-      this.write(table, rows.length, () =>
-        databaseService.writeColumnarRows(table.state.table, projection?.columns ?? [], rows),
-      );
+      this.gate.queued();
+      this.waiting.push({ table, columns: projection?.columns ?? [], rows });
+      this.queue(() => databaseService.writeColumnarBatches(() => this.nextBatch()));
     }
-    if (records.length > 0) {
-      this.write(table, records.length, () => this.writeRecords(table.state, records));
-    }
+    if (records.length > 0) this.queueRecords(table, records);
+  }
+
+  /** Also what was read since the step began: a first download is as fast as its rows get to the disk. */
+  private nextBatch(): ColumnarBatch | null {
+    const [next] = this.waiting;
+    if (!next) return null;
+    this.waiting.shift();
+    const { table, columns, rows } = next;
+    this.assertCurrentDatabase();
+    return {
+      table: table.state.table,
+      columns,
+      rows,
+      onWritten: () => {
+        table.written += rows.length;
+        syncParts.notePulledRows(table.state.table);
+        this.gate.settled();
+      },
+    };
+  }
+
+  private queueRecords(table: TableIntake, records: readonly ServerRecord[]): void {
+    this.gate.queued();
+    this.waiting.push(null);
+    this.queue(async () => {
+      this.waiting.shift();
+      this.assertCurrentDatabase();
+      await this.writeRecords(table.state, records);
+      table.written += records.length;
+      syncParts.notePulledRows(table.state.table);
+      this.gate.settled();
+    });
   }
 
   private async writeRecords(
@@ -199,20 +238,6 @@ export class FullPullIntake {
     );
   }
 
-  private write(table: TableIntake, rowCount: number, work: () => Promise<void>): void {
-    this.gate.queued();
-    this.queue(async () => {
-      try {
-        this.assertCurrentDatabase();
-        await work();
-        table.written += rowCount;
-      } finally {
-        syncParts.notePulledRows(table.state.table);
-      }
-    });
-    void this.writes.then(this.gate.settled);
-  }
-
   private queue(step: () => Promise<void>): void {
     this.writes = this.writes.then(async () => {
       if (this.writeFailure) return;
@@ -220,6 +245,8 @@ export class FullPullIntake {
         await step();
       } catch (error) {
         this.writeFailure = { error };
+        // The stream may be waiting for writes that come no more.
+        while (this.gate.isBusy()) this.gate.settled();
       }
     });
   }
