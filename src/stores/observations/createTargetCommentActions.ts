@@ -15,6 +15,7 @@ import { loadTargetObservationNote } from '../../services/observations/summaries
 import type { TargetListItem } from '../../services/observations/TargetListItem';
 import type { DataCollectionStore, TargetCommentActions } from './DataCollectionState';
 import { readSettledData } from './readSettledData';
+import { reportObservationSaveFailure } from './reportObservationSaveFailure';
 import { admitDataCollectionCommand, dataOwner, guardDataCollectionWrite } from './writeGuard';
 
 const log = logger.child('DataCollectionStore');
@@ -25,9 +26,9 @@ export function createTargetCommentActions(store: DataCollectionStore): TargetCo
   const bumpTargetCommentsVersion = () =>
     store.setState({ targetCommentsVersion: store.getState().targetCommentsVersion + 1 });
   /** What was typed since the save began stays. */
-  const showSaved = (targetId: string, typed: string, savedNoteText: string) => {
+  const showSaved = (isStillOpen: () => boolean, typed: string, savedNoteText: string) => {
     bumpTargetCommentsVersion();
-    if (!isStillOpen(store, targetId)) return;
+    if (!isStillOpen()) return;
     const hasTypedOn = store.getState().currentNoteDraft !== typed;
     store.setState({ savedNoteText, ...(!hasTypedOn && { currentNoteDraft: savedNoteText }) });
   };
@@ -39,13 +40,13 @@ export function createTargetCommentActions(store: DataCollectionStore): TargetCo
       const owner = dataOwner(store);
       const { currentTarget, isTargetDetailLoading } = store.getState();
       if (!owner || !currentTarget || isTargetDetailLoading) return;
+      const isStillOpen = openTargetAtCall(store);
       try {
-        const note = await readSettledData(
-          () => isStillOpen(store, currentTarget.id),
-          () => loadTargetObservationNote(owner.sessionId, currentTarget.id),
+        const note = await readSettledData(isStillOpen, () =>
+          loadTargetObservationNote(owner.sessionId, currentTarget.id),
         );
         const { currentNoteDraft, savedNoteText, encounterServiceId } = store.getState();
-        const isShown = isStillOpen(store, currentTarget.id) && encounterServiceId === owner.sessionId;
+        const isShown = isStillOpen() && encounterServiceId === owner.sessionId;
         // What is being typed was made from the text that is shown.
         if (!isShown || currentNoteDraft !== savedNoteText) return;
         const { text, includeInNarrative } = note;
@@ -71,14 +72,15 @@ export function createTargetCommentActions(store: DataCollectionStore): TargetCo
         const owner = dataOwner(store);
         if (!currentTarget || !owner) return false;
         const isIncluded = state.targetCommentIncludeInNarrative;
+        const isStillOpen = openTargetAtCall(store);
         const saved = await saveComment(
-          store,
+          isStillOpen,
           owner,
           currentTarget,
           { text, shown: savedNoteText },
           (...texts) => saveTargetNote(owner, currentTarget, texts[0], isIncluded, texts[1]),
         );
-        if (saved) showSaved(currentTarget.id, currentNoteDraft, text);
+        if (saved) showSaved(isStillOpen, currentNoteDraft, text);
         return saved;
       }),
 
@@ -90,12 +92,13 @@ export function createTargetCommentActions(store: DataCollectionStore): TargetCo
         if (!currentTarget || !owner) return false;
         const text = typed.trim();
         const edit = { text, shown: shown ?? savedNoteText };
-        const saved = await saveComment(store, owner, currentTarget, edit, (...texts) =>
+        const isStillOpen = openTargetAtCall(store);
+        const saved = await saveComment(isStillOpen, owner, currentTarget, edit, (...texts) =>
           saveTargetObservationNoteEdit(owner.sessionId, currentTarget.id, ...texts),
         );
         if (!saved) return saved;
-        showSaved(currentTarget.id, currentNoteDraft, text);
-        if (isStillOpen(store, currentTarget.id)) store.setState({ targetCommentEditedThisVisit: true });
+        showSaved(isStillOpen, currentNoteDraft, text);
+        if (isStillOpen()) store.setState({ targetCommentEditedThisVisit: true });
         return true;
       }),
 
@@ -105,6 +108,7 @@ export function createTargetCommentActions(store: DataCollectionStore): TargetCo
         const owner = dataOwner(store);
         const { currentTarget, ...before } = store.getState();
         if (!currentTarget || !owner) return;
+        const isStillOpen = openTargetAtCall(store);
         store.setState({ targetCommentIncludeInNarrative });
         try {
           await enqueueDataCollectionWrite(() =>
@@ -116,7 +120,8 @@ export function createTargetCommentActions(store: DataCollectionStore): TargetCo
           );
         } catch (error) {
           log.warn('failed to save target comment narrative inclusion:', error);
-          if (!isStillOpen(store, currentTarget.id)) return;
+          reportObservationSaveFailure(error);
+          if (!isStillOpen()) return;
           store.setState({ targetCommentIncludeInNarrative: before.targetCommentIncludeInNarrative });
         }
       }),
@@ -127,7 +132,7 @@ export function createTargetCommentActions(store: DataCollectionStore): TargetCo
 
 /** Null when somebody else has changed the comment and the person goes on editing theirs. */
 async function saveComment(
-  store: DataCollectionStore,
+  isStillOpen: () => boolean,
   { sessionId }: DataOwner,
   { id: targetId }: TargetListItem,
   { text, shown }: { readonly text: string; readonly shown: string },
@@ -138,12 +143,21 @@ async function saveComment(
     isStored = await enqueueDataCollectionWrite(() => write(...texts));
   };
   if (await saveOverShown('Comment', shown, (replaceable) => save(text, replaceable))) return isStored;
-  if (isStillOpen(store, targetId)) return null;
+  if (isStillOpen()) return null;
   // They have left the field in which they could go on: nothing that was written is lost.
   const stored = await loadTargetObservationNote(sessionId, targetId);
   await save(`${stored.text}\n${text}`, stored.text);
   return isStored;
 }
 
-const isStillOpen = (store: DataCollectionStore, targetId: string): boolean =>
-  store.getState().currentTarget?.id === targetId;
+/** Tells whether the target that is open now still is. Another session may list the same one. */
+function openTargetAtCall(store: DataCollectionStore): () => boolean {
+  const opened = store.getState();
+  return () => {
+    const { currentTarget, currentTargetEncounterAssignmentId: sessionId } = store.getState();
+    return (
+      currentTarget?.id === opened.currentTarget?.id &&
+      sessionId === opened.currentTargetEncounterAssignmentId
+    );
+  };
+}

@@ -78,9 +78,15 @@ export const createTaskAnalysisActions = (store: DataCollectionStore): TaskAnaly
     const { score: _score, ...unscored } = trial;
     const trials = replaceTrial(currentTrials, { ...unscored, status: 'incomplete' });
     if (currentTarget) applyTaTrials(store, currentTarget.id, encounterServiceId, currentTrials, trials);
-    enqueueDataCollectionWrite(() => markTrialIncompleteInDb(trialId)).catch((error) =>
-      log.warn('TA trial mark-incomplete error:', error),
-    );
+    enqueueDataCollectionWrite(() => markTrialIncompleteInDb(trialId)).catch((error) => {
+      log.warn('TA trial mark-incomplete error:', error);
+      const open = currentTarget && findOpenTrial(store, currentTarget.id, trialId);
+      if (open?.owner.sessionId === encounterServiceId) {
+        const shown = replaceTrial(open.trials, trial);
+        applyTaTrials(store, open.target.id, encounterServiceId, open.trials, shown);
+      }
+      reportObservationSaveFailure(error);
+    });
   },
 });
 
@@ -156,6 +162,7 @@ async function undoAnswer(store: DataCollectionStore, open: OpenTrial, stepNumbe
     );
   } catch (error) {
     log.warn('TA undo step error:', error);
+    reportObservationSaveFailure(error);
     return;
   }
   const latest = latestOf(store, open);

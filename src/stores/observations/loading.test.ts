@@ -518,6 +518,25 @@ describe('the comment on a target', () => {
     expect(await stored()).toBe('Nurse called twice.\nTired. Went home early.');
   });
 
+  it('is not taken for that of another session in which the target was opened meanwhile', async () => {
+    vi.spyOn(featureFlagService, 'isEnabled').mockReturnValue(true);
+    const alerts = catchAlerts();
+    const id = await open('mia-trials');
+    const stored = async () => observationNoteText((await session.summary('mia-trials'))?.kvtemr_valuetext);
+    store().setCurrentNoteDraft('Tired');
+    await store().saveCurrentTargetNote();
+    store().setCurrentNoteDraft('Tired. Went home early.');
+    await saveTargetObservationNoteEdit(session.sessionId(), id, 'Nurse called.');
+    const leaving = store().saveCurrentTargetNote();
+    await load('session-ready');
+    await open('mia-trials');
+    const { savedNoteText, currentNoteDraft } = store();
+    await alerts.press('Keep Editing');
+    expect(await leaving).toBe(true);
+    expect(await stored()).toBe('Nurse called.\nTired. Went home early.');
+    expect(store()).toMatchObject({ savedNoteText, currentNoteDraft });
+  });
+
   it('leaves a mark when it is emptied, by which other devices learn of it', async () => {
     await open('mia-trials');
     store().setCurrentNoteDraft('About another learner.');
@@ -541,6 +560,7 @@ describe('the comment on a target', () => {
     expect(store().targetCommentIncludeInNarrative).toBe(true);
     await flagged;
     expect(store().targetCommentIncludeInNarrative).toBe(false);
+    expect(session.saveError()).toMatch('Failed to save observation.');
   });
 });
 

@@ -202,6 +202,19 @@ describe('a trial', () => {
     expect(session.saveError()).toMatch('Failed to save observation.');
   });
 
+  it.each([
+    ['take back an answer', () => undo(1)],
+    ['give up a trial', () => store().markTrialIncomplete(trialId)],
+  ])('says so when it could not %s, and shows what is stored', async (_what, change) => {
+    answer(1, true);
+    await settle();
+    const stored = store().currentTrials;
+    vi.spyOn(databaseService, 'transaction').mockRejectedValueOnce(new Error('disk full'));
+    await change();
+    await vi.waitFor(() => expect(session.saveError()).toMatch('Failed to save observation.'));
+    expect(store().currentTrials).toEqual(stored);
+  });
+
   it('refuses an answer whose step the target has no more', () => {
     const { currentTarget, currentTrials } = store();
     useDataCollectionStore.setState({
