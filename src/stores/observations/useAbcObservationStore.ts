@@ -45,6 +45,8 @@ export type AbcEvent = Omit<AbcObservationInput, 'goalId' | 'generateIdFn'> & {
 interface AbcObservationData {
   readonly template: readonly AbcSection[];
   readonly templateLoaded: boolean;
+  /** It could not be read, and hasn't been before. */
+  readonly templateFailed: boolean;
   readonly unfinished: readonly AbcSessionObservation[];
   readonly unfinishedEncounterServiceId: string | null;
   readonly reviewItems: readonly AbcReviewItem[];
@@ -86,6 +88,7 @@ export interface AbcObservationState extends AbcObservationData {
 const INITIAL: AbcObservationData = {
   template: [],
   templateLoaded: false,
+  templateFailed: false,
   unfinished: [],
   unfinishedEncounterServiceId: null,
   reviewItems: [],
@@ -109,9 +112,10 @@ export const useAbcObservationStore = create<AbcObservationState>((set, get) => 
       const { template } = get();
       // An equal one stays, so that nobody has to look at it again.
       const isSame = JSON.stringify(stored) === JSON.stringify(template);
-      set({ template: isSame ? template : stored, templateLoaded: true });
+      set({ template: isSame ? template : stored, templateLoaded: true, templateFailed: false });
     } catch (error) {
       log.error('Failed to load the ABC template', error);
+      set({ templateFailed: !get().templateLoaded });
     }
   },
 

@@ -345,6 +345,21 @@ describe('an observation in a session', () => {
     expect(screen.queryAllByRole('radio')).toEqual([]);
     vi.mocked(databaseService.executeSql).mockRestore();
     expect(await observations()).toEqual(saved);
+    await press('Try again');
+    await screen.findByText(/^Editing/);
+    expect(screen.getAllByRole('radio', { checked: true })).toHaveLength(2);
+  });
+
+  it('says when its options could not be read, and shows them once they can be', async () => {
+    const read = databaseService.executeSql.bind(databaseService);
+    vi.spyOn(databaseService, 'executeSql').mockImplementation((sql, params) =>
+      sql.includes('FROM kvtemr_codesystem cs') ? Promise.reject(new Error('busy')) : read(sql, params),
+    );
+    openEntry();
+    await screen.findByText(/^This could not be loaded/);
+    vi.mocked(databaseService.executeSql).mockRestore();
+    await press('Try again');
+    await screen.findByRole('radio', { name: 'Demand' });
   });
 
   it('stays on the screen when it could not be stored', async () => {

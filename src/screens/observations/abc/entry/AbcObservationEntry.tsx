@@ -10,6 +10,7 @@ import { Spinner } from '../../../../components/display/Spinner';
 import { CaretFollowingScrollView } from '../../../../components/fields/CaretFollowingScrollView';
 import { ScreenHeader } from '../../../../components/headers/ScreenHeader';
 import { usePalette } from '../../../../components/hooks/usePalette';
+import { ReadFailure } from '../../../../components/lists/ReadFailure';
 import { DatePickerModal } from '../../../../components/modals/DatePickerModal';
 import { useIsDesktop, useReadableColumnStyle } from '../../../../components/page/layoutHooks';
 import { ABC_COMMENT_MAX_LENGTH } from '../../../../config/codeSystems';
@@ -29,6 +30,8 @@ import { desktopHeaderActions, narrowHeaderActions } from './entryActions';
 import { type AbcEntry, useAbcEntry } from './useAbcEntry';
 import { useEntryActions } from './useEntryActions';
 
+const UNREADABLE_TEXT = 'This observation could not be loaded. What was saved has not changed.';
+
 export function AbcObservationEntry() {
   const { params } = useRoute<RouteProp<AbcCaptureParams, 'AbcObservationEntry'>>();
   const navigation = useNavigation();
@@ -36,10 +39,18 @@ export function AbcObservationEntry() {
   const isDesktop = useIsDesktop();
   const entry = useAbcEntry(params);
   const actions = useEntryActions(entry);
-  const { blockedReason, isManual, isUnreadable, sessionDate, observedAtIso, lateAtIso } = entry;
+  const {
+    blockedReason,
+    isManual,
+    isUnreadable,
+    isTemplateUnreadable,
+    sessionDate,
+    observedAtIso,
+    lateAtIso,
+  } = entry;
   const day = isManual ? sessionDate : lateAtIso;
   const when = day ? format(day, MEDIUM_DATE_FORMAT) : formatTime(observedAtIso);
-  if (isUnreadable) {
+  if (isUnreadable || isTemplateUnreadable) {
     return (
       <View style={[styles.screen, { backgroundColor: palette.background }]}>
         <ScreenHeader
@@ -50,9 +61,7 @@ export function AbcObservationEntry() {
           backLabel="Back"
         />
         <View role="status" style={styles.centre}>
-          <Text style={[styles.unreadable, { color: palette.textSecondary }]}>
-            This observation could not be loaded. What was saved has not changed.
-          </Text>
+          <ReadFailure text={isUnreadable ? UNREADABLE_TEXT : undefined} onRetry={entry.readAgain} />
         </View>
       </View>
     );
@@ -174,7 +183,6 @@ function Notice({ text, testID }: { readonly text: string; readonly testID: stri
 const styles = StyleSheet.create({
   screen: { flex: 1 },
   centre: { flex: 1, alignItems: 'center', justifyContent: 'center', padding: spacing.md },
-  unreadable: { ...typography.body, textAlign: 'center' },
   form: { gap: spacing.smd, padding: spacing.md },
   notice: { ...typography.subhead, paddingHorizontal: spacing.xs },
 });

@@ -50,7 +50,7 @@ export function useAbcEntry(params: AbcEntryParams) {
   const { content, reopened } = draft;
   const lateTime = useLateEntryTime(session, draft.id);
 
-  const { isUnreadable } = loading;
+  const { isUnreadable, isTemplateUnreadable, readAgain } = loading;
   const isReady = !loading.isLoading && !isUnreadable && !behavior.isLoading;
   const hasContent = isFilledIn(content) || behavior.patch !== null;
   // Without a template nothing is required, and yet an empty observation says nothing.
@@ -104,6 +104,8 @@ export function useAbcEntry(params: AbcEntryParams) {
     isManual,
     isReady,
     isUnreadable,
+    isTemplateUnreadable,
+    readAgain,
     isSaving,
     canSave,
     hasContent,

@@ -42,6 +42,8 @@ const newDraft = (): ObservationDraft => ({
 export function useObservationDraft(observationId: string | undefined) {
   const template = useAbcObservationStore((state) => state.template);
   const templateLoaded = useAbcObservationStore((state) => state.templateLoaded);
+  const templateFailed = useAbcObservationStore((state) => state.templateFailed);
+  const [readings, setReadings] = useState(0);
   const [isLoading, setIsLoading] = useState(observationId !== undefined);
   const [isUnreadable, setIsUnreadable] = useState(false);
   const [draft, setDraft] = useState<ObservationDraft>(() =>
@@ -55,6 +57,7 @@ export function useObservationDraft(observationId: string | undefined) {
   useEffect(loadTemplate, [loadTemplate]);
   useOnSyncLanded(loadTemplate, useInFront());
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what could not be read is read again
   useEffect(() => {
     if (!observationId || !templateLoaded) return undefined;
     let isWanted = true;
@@ -72,7 +75,7 @@ export function useObservationDraft(observationId: string | undefined) {
     return () => {
       isWanted = false;
     };
-  }, [observationId, templateLoaded]);
+  }, [observationId, templateLoaded, readings]);
 
   const follow = useEventCallback(async () => {
     if (!observationId) return;
@@ -93,6 +96,12 @@ export function useObservationDraft(observationId: string | undefined) {
     isLoading: isLoading || !templateLoaded,
     /** The stored observation couldn't be read: saving would replace it with what the form happens to hold. */
     isUnreadable,
+    /** Without its options nothing can be entered. */
+    isTemplateUnreadable: templateFailed,
+    async readAgain() {
+      if (templateFailed) await useAbcObservationStore.getState().loadTemplate();
+      else setReadings((count) => count + 1);
+    },
     draft,
     setContent: (change: (content: EntryContent) => EntryContent) =>
       setDraft((current) => ({ ...current, content: change(current.content) })),
