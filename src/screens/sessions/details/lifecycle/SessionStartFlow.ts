@@ -7,6 +7,7 @@ import { ask } from '../../../../ground/platform/ask';
 import type { Session } from '../../../../services/sessions/list/Session';
 import { isDirectTreatmentClass } from '../../../../services/sessions/status/sessionStatusRules';
 import { useAuthStore } from '../../../../stores/auth/useAuthStore';
+import { takeAccountGuard } from '../../../../stores/sessions/accountGuard';
 import { useSessionsStore } from '../../../../stores/sessions/useSessionsStore';
 import { type ActiveStopwatch, readActiveStopwatches } from '../stopwatches/readStoredStopwatches';
 import { askEarlyEnd, earlyEndParams } from './askEarlyEnd';
@@ -109,11 +110,13 @@ export class SessionStartFlow {
     }
     const pressedAt = new Date();
     const failure = new HeldNotice(this.screen.endLocationFailure(runningId));
+    const account = takeAccountGuard();
     if (runningId) {
       const onEndGpsCaptureFailed = () => failure.raise();
       await useSessionsStore.getState().endSession(runningId, { ...params, onEndGpsCaptureFailed });
     }
-    if (isHere()) await this.startNow(pressedAt);
+    // Also for those who have gone on meanwhile, unless they have started yet another session.
+    if (isHere() || (account.isSameUser() && !this.otherRunningSession())) await this.startNow(pressedAt);
     failure.release();
   }
 

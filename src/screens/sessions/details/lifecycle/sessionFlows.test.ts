@@ -214,4 +214,20 @@ describe('a start while another session runs', () => {
     expect(endSession).toHaveBeenCalledWith('other', expect.anything());
     expect(startNow).toHaveBeenCalledOnce();
   });
+
+  it.each([
+    ['follows the end of the other one also when the screen was left meanwhile', null, 1],
+    ['is not made when yet another one was started meanwhile', sessionOf('third'), 0],
+  ])('%s', async (_case, inProgressSession, starts) => {
+    runOther({ class: 'supervision' });
+    vi.spyOn(databaseService, 'getInProgressSessionId').mockResolvedValue('other');
+    endSession.mockImplementationOnce(async () => {
+      isHere = false;
+      useSessionsStore.setState({ inProgressSession });
+    });
+    const started = start();
+    await alerts.press('End & Start New');
+    await started;
+    expect(startNow).toHaveBeenCalledTimes(starts);
+  });
 });
