@@ -51,6 +51,8 @@ export class NoteDraftKeeper {
   isArmed = false;
   /** Somebody has touched the note since it was loaded. */
   isEdited = false;
+  /** The draft from which it was loaded holds what somebody has written. */
+  wasEdited = false;
 
   /** Whether the draft may be written. */
   private isOpen = false;
@@ -186,8 +188,9 @@ export class NoteDraftKeeper {
     // What stands in an open row is written as if it had been entered.
     const entered = state.inlineEntry ? { ...state, ...addInlineEntry(state, state.inlineEntry) } : state;
     const draft = toNoteDraft(entered, owner, this.unshown);
+    const isUntouched = !this.isEdited && !this.wasEdited;
     try {
-      await sessionNotePersister.saveDraft(draft, askedAt);
+      await sessionNotePersister.saveDraft({ ...draft, ...(isUntouched && { isUntouched }) }, askedAt);
     } catch (error) {
       log.warn(failure, error);
     }

@@ -99,6 +99,18 @@ describe('a note that is being written', () => {
     expect(kept?.barriersText).toBe('Theirs');
   });
 
+  it('counts as unfinished once something is written in its form, and not for a look at it', async () => {
+    const counts: number[] = [];
+    for (const edit of [null, null, { barriersText: 'Noise' }, null]) {
+      const note = await openNote();
+      if (edit) note.edit(edit);
+      note.leave(false);
+      await openNote();
+      counts.push(await sessionNotePersister.countUnfinishedNotes());
+    }
+    expect(counts).toEqual([0, 0, 1, 1]);
+  });
+
   it('is saved before the window closes', async () => {
     const note = await openNote();
     note.edit({ barriersText: 'Noise' });

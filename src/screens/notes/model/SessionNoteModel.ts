@@ -33,8 +33,6 @@ export class SessionNoteModel {
   private isTemplateCheckOwed = false;
   /** Somebody else has changed the note, or the session was closed: what is shown is out of date. */
   private isOutdated = false;
-  /** The form holds what was written in it earlier. */
-  private hasDraft = false;
   /** The last load could not read all that the note is made of. */
   hasFailed = false;
 
@@ -125,7 +123,7 @@ export class SessionNoteModel {
 
   private async readNote(draft: SessionNoteDraft | null, isCurrent: () => boolean): Promise<LoadOutcome> {
     const sources = { ...this.inputs, sessionId: this.sessionId, draft };
-    this.hasDraft = draft !== null;
+    this.drafts.wasEdited = draft !== null && !draft.isUntouched;
     try {
       const view = await readNoteView(sources);
       if (!isCurrent()) return 'cancelled';
@@ -210,7 +208,7 @@ export class SessionNoteModel {
   /** To be called when the sheet has closed: what happened meanwhile is shown, unless it would cost what was written here. */
   async catchUp(): Promise<void> {
     const { sheet, isLoading, mode, narrativeText } = this.state;
-    const isDrafted = this.hasDraft && narrativeText !== this.session.narrativeText;
+    const isDrafted = this.drafts.wasEdited && narrativeText !== this.session.narrativeText;
     const isWritten = mode === 'noteForm' && (this.drafts.isEdited || isDrafted);
     if (this.isOutdated && !sheet && !isLoading && !isWritten) await this.load();
   }

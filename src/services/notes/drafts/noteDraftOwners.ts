@@ -47,13 +47,14 @@ async function readUntagged(): Promise<SessionDrafts[]> {
   return untagged;
 }
 
-/** Of all accounts: a note counts once, also when its form and its review sheet were both typed in. */
+/** Of all accounts: a note counts once, also when its form and its review sheet were both typed in, and not for a look. */
 export async function countUnfinishedNotes(): Promise<number> {
   let count = 0;
   for (const sessionId of await getRegistry()) {
     const { drafts, reviews } = await readSessionDrafts(sessionId);
+    const isWritten = ({ isUnfinished, isUntouched }: SessionNoteDraft) => isUnfinished && !isUntouched;
     const isTyped = ({ entries, edited }: StoredReviewDraft) => entries.length > 0 || edited !== undefined;
-    if (drafts.some(({ isUnfinished }) => isUnfinished) || reviews.some(isTyped)) count += 1;
+    if (drafts.some(isWritten) || reviews.some(isTyped)) count += 1;
   }
   return count;
 }

@@ -30,6 +30,8 @@ export interface SessionNoteDraft {
   readonly narrative?: string;
   /** Its form was not saved as the session's note yet; older drafts don't say. */
   readonly isUnfinished?: true;
+  /** Nobody has written in the form yet. */
+  readonly isUntouched?: true;
   readonly templateType?: string;
   readonly templateId?: string;
   readonly templateRevision?: string | null;
