@@ -7,7 +7,7 @@ import { generateIdFromValue } from '../../ground/ids/ids';
 import { sqlLowerNotIn } from '../../shared/text/sqlText';
 import { isoToSqlDateTime } from '../../shared/time/dates';
 import { carePlanScopeParams, carePlanScopeSql, formOfMeasureConceptSql } from '../clinicalSql';
-import { changeAndSend, insertRow, type RowFields, updateRow } from '../queuedWrites';
+import { changeAndSend, insertMissingRow, insertRow, type RowFields, updateRow } from '../queuedWrites';
 import { sharedRowId, sharedRows } from '../sharedRows';
 import { writeTexts } from '../writeTexts';
 
@@ -203,7 +203,7 @@ export function copySystemTargetDefinition(copy: DefinitionCopy): Promise<string
     const byId = new Map(details.map((detail) => [detailCopyId(newDefinitionId, detail), detail]));
     for (const [id, detail] of byId) {
       const fields = { ...copiedFields(detail), kvtemr_goalid_id: newDefinitionId };
-      await insertRow(tx, DEFINITION_DETAIL, id, fields, now);
+      await insertMissingRow(tx, DEFINITION_DETAIL, id, fields, now);
     }
     return newDefinitionId;
   });

@@ -259,6 +259,9 @@ describe('library targets', () => {
       clinical.id('leo-count'),
     );
     expect(await copies()).toMatchObject([{ isInstantiated: true }]);
+    // The office has removed the copy, and left its configuration.
+    await clinical.rows("DELETE FROM msemr_plandefinitiongoal WHERE id = 'copy'");
+    expect(await copy('copy')).toBe('copy');
     await expect(
       copySystemTargetDefinition({
         systemDefinitionId: 'none',
@@ -403,7 +406,7 @@ it('keeps a target on which data are being recorded while it is removed as untau
       [target, OBSERVATION_CODE_IDS.DTTGoal, ACTIVE_DTT_OBSERVATION_CATEGORY_ID],
     ),
   );
-  await expect(deleteUntaughtTarget(target)).rejects.toThrow('has data from being taught');
+  await expect(deleteUntaughtTarget(target)).rejects.toThrow('Data were recorded');
   await recording;
   expect(await ids('SELECT id FROM msemr_goal WHERE id = ?', target)).toHaveLength(1);
 });
@@ -424,5 +427,5 @@ it('keeps a target whose only data were recorded in generalization, which sessio
   };
   await clinical.put('kvt_goallifecycleactivity', { id: 'change', kvt_goal_id: target, ...phase });
   expect(await loadTargetDataState(target)).toEqual({ hasData: true, hasActiveData: true });
-  await expect(deleteUntaughtTarget(target)).rejects.toThrow('has data from being taught');
+  await expect(deleteUntaughtTarget(target)).rejects.toThrow('Data were recorded');
 });

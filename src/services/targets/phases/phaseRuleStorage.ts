@@ -16,6 +16,7 @@ import { isActiveRecordSql } from '../../../queries/clinicalSql';
 import type { PhaseRuleOwner } from '../../../queries/queryParts';
 import {
   changeAndSend,
+  insertMissingRow,
   insertRow,
   type QueuedWriter,
   type RowFields,
@@ -117,12 +118,12 @@ export async function writePhaseProgressionConfig(
   for (const rule of kept) {
     const row = rows.find((stored) => idsEqual(stored.row.id, rule.id))?.row;
     const fields = ruleFields(rule);
-    if (!row) await insertRule(tx, owner, rule);
+    if (!row) await insertRow(tx, PHASE_CRITERIA_TABLE, rule.id, rowFields(owner, rule));
     else if (changesRow(row, fields)) await updateRow(tx, PHASE_CRITERIA_TABLE, row.id, fields);
   }
 }
 
-/** Does nothing while the phase progression is off. Step rules are not copied. */
+/** Does nothing while the phase progression is off. Step rules are not copied, and a rule that was copied before stays as it is. */
 export async function copyPhaseChangeCriteria(
   source: PhaseRuleOwner,
   destination: PhaseRuleOwner,
@@ -130,7 +131,8 @@ export async function copyPhaseChangeCriteria(
 ): Promise<void> {
   if (!isPhaseProgressionEnabled()) return;
   for (const rule of distinctRules(await readStoredRules(db, source))) {
-    await insertRule(db, destination, { ...rule, id: originId([ownerColumns(destination)[1], rule.id]) });
+    const copyId = originId([ownerColumns(destination)[1], rule.id]);
+    await insertMissingRow(db, PHASE_CRITERIA_TABLE, copyId, rowFields(destination, rule));
   }
 }
 
@@ -180,7 +182,7 @@ const ruleFields = (rule: PhaseRule): RowFields => ({
   ...criteriaFields(rule),
 });
 
-function insertRule(db: QueuedWriter, owner: PhaseRuleOwner, rule: PhaseRule): Promise<void> {
+function rowFields(owner: PhaseRuleOwner, rule: PhaseRule): RowFields {
   const [column, ownerId] = ownerColumns(owner);
-  return insertRow(db, PHASE_CRITERIA_TABLE, rule.id, { [column]: ownerId, ...ruleFields(rule) });
+  return { [column]: ownerId, ...ruleFields(rule) };
 }

@@ -152,9 +152,14 @@ describe('phase rules', () => {
       (await loadPhaseProgressionConfig(of)).rules.map(({ id }) => id);
     expect(new Set([...(await ids(library)), ...(await ids(owner()))]).size).toBe(10);
 
-    vi.mocked(featureFlagService.isEnabled).mockReturnValue(false);
+    // Another device's copy may have come from the server before its target.
     await copyPhaseChangeCriteria(library, owner());
     expect(await ids(owner())).toHaveLength(5);
+
+    vi.mocked(featureFlagService.isEnabled).mockReturnValue(false);
+    await clinical.rows('DELETE FROM kvt_phasechangecriteria WHERE kvt_target_id = ?', owner().targetId);
+    await copyPhaseChangeCriteria(library, owner());
+    expect(await ids(owner())).toEqual([]);
   });
 });
 
