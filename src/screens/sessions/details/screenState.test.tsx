@@ -29,7 +29,7 @@ vi.mock('@react-navigation/native', () => ({
   },
 }));
 
-const readSession = vi.hoisted(() => vi.fn<() => Promise<Session | null>>());
+const readSession = vi.hoisted(() => vi.fn<() => Promise<Session | null | undefined>>());
 vi.mock(import('../../../stores/sessions/readSessions'), async (original) => ({
   ...(await original()),
   readSessionById: readSession,
@@ -89,6 +89,16 @@ it('keeps showing a session that only leaves the list, as when another period is
   readSession.mockResolvedValue(read);
   await act(async () => useSessionsStore.setState({ sessions: [] }));
   expect([...shown]).toEqual([session, read]);
+});
+
+it('stays on a session that leaves the list and can not be read: nobody knows that it is gone', async () => {
+  useSessionsStore.setState({ sessions: [session] });
+  const { result } = renderHook(() => useSessionRecord('own', leave));
+  readSession.mockResolvedValue(undefined);
+  await act(async () => useSessionsStore.setState({ sessions: [] }));
+  await pass(10_000);
+  expect(result.current.session).toBe(session);
+  expect(leave).not.toHaveBeenCalled();
 });
 
 it('reads a session that the list lacks again when its note was saved', async () => {

@@ -48,7 +48,7 @@ export function useSessionRecord(sessionId: string, leave: () => void): SessionR
   // biome-ignore lint/correctness/useExhaustiveDependencies: also when the list takes the session up
   useEffect(() => () => useSessionsStore.getState().forgetUnlistedSession(sessionId), [sessionId, isListed]);
 
-  const shown = useHeldSession(session, readFor !== listedSessions);
+  const shown = useHeldSession(session, hasFailed || readFor !== listedSessions);
   useLeaveWhenGone(shown !== null, leave);
   return {
     session: shown,
@@ -58,9 +58,9 @@ export function useSessionRecord(sessionId: string, leave: () => void): SessionR
 }
 
 /** A list of another period lacks the session too: until it was read, nothing says that it is gone. */
-function useHeldSession(session: Session | null, isBeingRead: boolean): Session | null {
+function useHeldSession(session: Session | null, isUnread: boolean): Session | null {
   const last = useRef<Session | null>(null);
-  const shown = session ?? (isBeingRead ? last.current : null);
+  const shown = session ?? (isUnread ? last.current : null);
   useEffect(() => {
     last.current = shown;
   }, [shown]);
