@@ -172,11 +172,13 @@ it('renames own targets when the edits are saved, and deletes recorded data only
   expect(renamed).toEqual({ name: 'Names machines' });
 
   await press('Edit custom targets');
-  await press('Delete Names machines');
+  fireEvent.change(screen.getByDisplayValue('Names machines'), { target: { value: 'Names engines' } });
+  await press('Delete Names engines');
   await press('Delete');
   expect(screens.alerts.last()?.message).toBe('"Names machines" will be removed from your target list.');
   await screens.alerts.press('Delete');
-  await waitFor(() => expect(screen.queryByDisplayValue('Names machines')).toBeNull());
+  await waitFor(() => expect(screen.queryByDisplayValue('Names engines')).toBeNull());
+  expect(hasUnsavedForms()).toBe(false);
   expect(await fetchTargetsForGoal(clinical.id('goal-naming'), clinical.id('clinician'))).toMatchObject([
     { description: 'Names rooms' },
   ]);

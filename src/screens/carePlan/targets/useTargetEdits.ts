@@ -59,6 +59,7 @@ export function useTargetEdits({ rows, changeRows, userId }: TargetList, onEnd: 
     try {
       await (carePlanTargetId === null ? deleteLibraryTarget(id) : deleteTarget(carePlanTargetId));
       changeRows((current) => current.filter((row) => row.id !== id));
+      setNames((current) => new Map([...current].filter(([renamedId]) => renamedId !== id)));
     } catch (error) {
       log.error('deleteTarget failed', { error });
       Alert.alert('Error', 'Failed to delete the target. Please try again.');
