@@ -141,21 +141,18 @@ export function isGroup(item: SessionListItem): item is GroupHeaderItem {
   return item.type === 'header' || item.type === 'behaviors_header';
 }
 
-/** What follows a supervisor's changes also on a target that is open. */
-export type FollowedSettings = TaScoringSettings &
-  Pick<TargetListItem, 'name' | 'sdInstructions' | 'minTrials' | 'expectedTrials'>;
+/**
+ * How a target is set up: that follows a supervisor's changes also while it is open. The steps of a task analysis don't, as
+ * the trials of the session were begun with them.
+ */
+export type FollowedSettings = Omit<
+  TargetListItem,
+  keyof SessionSummary | 'taskAnalysisSteps' | 'taAllSteps'
+>;
 
-export function followedSettings(target: FollowedSettings): FollowedSettings {
-  const { name, sdInstructions, minTrials, expectedTrials } = target;
-  const { taAnyOrder, taChaining, taStopAtFirstIncorrect, observationCategoryId } = target;
-  return {
-    name,
-    sdInstructions,
-    minTrials,
-    expectedTrials,
-    taAnyOrder,
-    taChaining,
-    taStopAtFirstIncorrect,
-    observationCategoryId,
-  };
+export function followedSettings(target: TargetListItem): FollowedSettings {
+  const { taskAnalysisSteps, taAllSteps, ...others } = target;
+  const { totalTrials, correctTrials, score, lastResponse, hasObservations, ...unscored } = others;
+  const { isMinimumTrialsMet, confirmedZero, hasComponentData, hasExplicitZero, ...settings } = unscored;
+  return settings;
 }

@@ -11,11 +11,14 @@ import { loadFromBundledDb } from '../../services/observations/loading/loadFromB
 import { awaitDataCollectionWrites } from '../../services/observations/persistence/dataCollectionWrites';
 import { hydrateListItems } from '../../services/observations/summaries/hydrateListItems';
 import type { SessionListItem } from '../../services/observations/TargetListItem';
+import { isTaskAnalysis } from '../../services/observations/targetRules';
+import { hasBegun } from '../../services/observations/taskAnalysisSteps';
 import type { SessionStatus } from '../../shared/sessions/sessionStatusTypes';
 import { useAuthStore } from '../auth/useAuthStore';
 import type { DataCollectionStore, TargetListTrigger } from './DataCollectionState';
 import { findListRow, findOpenTarget, showFollowedSettings } from './listRows';
 import { beginLoad, loadGenerations } from './loadGenerations';
+import { loadTargetDetail } from './openTarget';
 import { readSettledData } from './readSettledData';
 
 type Span = ReturnType<typeof startSpanIfTracing>;
@@ -129,9 +132,16 @@ async function readTargetList(
   return { patientId, encounterServiceId, ...hideTargets(items, targets, sessionStatus === 'submitted') };
 }
 
-/** Nothing else of the open target changes: what is being entered on it stays. */
+/** What was collected on the open target stays, unless it is collected in another way by now. */
 function followSettings(store: DataCollectionStore): void {
-  const openId = store.getState().currentTarget?.id;
-  const row = openId && findOpenTarget(store, openId) && findListRow(store, openId);
-  if (row) showFollowedSettings(store, row);
+  const { currentTarget, currentTrials } = store.getState();
+  const open = currentTarget && findOpenTarget(store, currentTarget.id);
+  const row = open && findListRow(store, open.id);
+  if (!row) return;
+  const hasOtherSteps =
+    isTaskAnalysis(row) && JSON.stringify(row.taskAnalysisSteps) !== JSON.stringify(open.taskAnalysisSteps);
+  const isOutdated =
+    row.formOfMeasureDetail !== open.formOfMeasureDetail || (hasOtherSteps && !currentTrials.some(hasBegun));
+  if (isOutdated) void loadTargetDetail(store, row.id);
+  else showFollowedSettings(store, row);
 }

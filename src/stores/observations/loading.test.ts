@@ -13,6 +13,7 @@ import * as observations from '../../queries/observations/observations';
 import { rememberListedAssignments } from '../../queries/sessions/listedAssignments';
 import { isSessionRecorded } from '../../queries/sessions/sessionDataState';
 import { loadPromptingWorkflow, savePromptingWorkflow } from '../../queries/targets/promptingWorkflow';
+import { saveTargetSettings, type TargetSettingChanges } from '../../queries/targets/saveTargetSettings';
 import { loadTargetHistoryItems } from '../../queries/targets/targetHistory';
 import { setActivePromptLevel } from '../../queries/targets/targetPrompts';
 import { loadCategorizedInsights } from '../../services/notes/insights/loadCategorizedInsights';
@@ -461,6 +462,55 @@ describe('an open target', () => {
     await open('mia-prompted');
     expect(store().currentTarget?.promptLevels?.some((other) => other.id === level)).toBe(false);
     expect(store().currentComponents).toMatchObject([{ promptLevelName: name, isCorrect: true }]);
+  });
+});
+
+describe('an open target that is set up in another way meanwhile, as in another tab', () => {
+  const configure = async (name: string, settings: TargetSettingChanges) => {
+    const owner = { kind: 'target', id: clinical.id(name) } as const;
+    await saveTargetSettings(owner, settings, new Date().toISOString());
+    await store().loadTargetsForSession(session.sessionId(), 'in-progress');
+    await vi.waitFor(() => expect(store().isTargetDetailLoading).toBe(false));
+  };
+
+  it('is recorded with its new measure, and keeps the comment that is being typed', async () => {
+    const id = await open('mia-count');
+    store().setCurrentNoteDraft('Tired');
+    await configure('mia-count', { formOfMeasure: 'DTT' });
+    expect(store()).toMatchObject({
+      currentTarget: { id, formOfMeasureDetail: 'dtt' },
+      currentNoteDraft: 'Tired',
+      savedNoteText: '',
+    });
+    store().addDttObservation(id, true);
+    await settle();
+    expect(await session.summary('mia-count')).toMatchObject({ msemr_valuerationumeratorvalue: 1 });
+  });
+
+  it('is timed as long as it is observed by now', async () => {
+    await open('mia-rate');
+    await configure('mia-rate', { observationPeriod: 120, isSessionDuration: false });
+    expect(store().currentTarget).toMatchObject({ observationPeriodSeconds: 120 });
+  });
+
+  it('asks for the steps that it has by now, until a trial has begun', async () => {
+    const id = await open('mia-steps');
+    store().startNewTrial(id);
+    const rename = (text: string) =>
+      clinical.rows(
+        'UPDATE kvtemr_goaltarget SET kvtemr_detailtext = ? WHERE id = ?',
+        text,
+        store().currentTarget?.taskAnalysisSteps?.[0]?.id ?? '',
+      );
+    await rename('Fetch the soap');
+    await configure('mia-steps', {});
+    expect(store().currentTarget?.taskAnalysisSteps?.[0]?.description).toBe('Fetch the soap');
+    store().startNewTrial(id);
+    store().collectTaskAnalysisStep(id, store().currentTrials[0]?.id ?? '', 1, true);
+    const { currentTrials } = store();
+    await rename('Open the tap');
+    await configure('mia-steps', {});
+    expect(store().currentTrials).toBe(currentTrials);
   });
 });
 

@@ -20,7 +20,7 @@ import type { TaskAnalysisTrial } from '../../services/observations/TaskAnalysis
 import { isTaskAnalysis } from '../../services/observations/targetRules';
 import { type DataCollectionStore, NO_OPEN_TARGET } from './DataCollectionState';
 import { setEditsAside, takeUpEdits } from './editsAside';
-import { findListRow, setListRowSummary, showFollowedSettings } from './listRows';
+import { findListRow, findOpenTarget, setListRowSummary, showFollowedSettings } from './listRows';
 import { beginLoad, loadGenerations } from './loadGenerations';
 import { readSettledData } from './readSettledData';
 
@@ -50,10 +50,12 @@ export async function loadTargetDetail(store: DataCollectionStore, targetId: str
     store.setState({ targetLoadFailed: true });
     return;
   }
+  const typed = findOpenTarget(store, targetId) && typedComment(store);
   // Copies that another screen was editing are none of this target's data.
   setEditsAside(store);
   store.setState({
     ...NO_OPEN_TARGET,
+    ...typed,
     currentTarget: row,
     currentTargetEncounterAssignmentId: encounterAssignmentId,
     isTargetDetailLoading: true,
@@ -78,6 +80,7 @@ export async function loadTargetDetail(store: DataCollectionStore, targetId: str
       currentNoteDraft: note.text,
       savedNoteText: note.text,
       targetCommentIncludeInNarrative: note.includeInNarrative,
+      ...typedComment(store),
       isTargetDetailLoading: false,
     });
     setListRowSummary(store, targetId, data.rowSummary);
@@ -87,6 +90,13 @@ export async function loadTargetDetail(store: DataCollectionStore, targetId: str
     // A target that is shown without its data looks as if nothing had been recorded.
     if (isLatest()) store.setState({ ...NO_OPEN_TARGET, targetLoadFailed: true });
   }
+}
+
+/** A comment that is being typed, with the text that it was made from: it stays when its target is opened again. */
+function typedComment(store: DataCollectionStore) {
+  const { currentNoteDraft, savedNoteText, targetCommentIncludeInNarrative } = store.getState();
+  if (currentNoteDraft === savedNoteText) return null;
+  return { currentNoteDraft, savedNoteText, targetCommentIncludeInNarrative };
 }
 
 /** Edit mode is left by its own action. */
