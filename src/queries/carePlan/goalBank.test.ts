@@ -129,6 +129,16 @@ describe('the search of the care plan library', () => {
     expect(await types('daily living')).toEqual(['domain']);
     expect(await types('self-c_re')).toEqual(['subdomain']);
     expect(await types('disruption')).toEqual(['behavior']);
+    const furniture = clinical.id('definition-furniture');
+    await clinical.rows(
+      "UPDATE msemr_plandefinitiongoal SET msemr_name = 'El Árbol' WHERE id = ?",
+      furniture,
+    );
+    expect([await types('árbol'), await types('A\u0301RBOL'), await types('érbol')]).toEqual([
+      ['target'],
+      ['target'],
+      [],
+    ]);
   });
 
   it('shows copies of a goal once, and no deleted target', async () => {

@@ -2,6 +2,7 @@
 // behaviours, each with the place in the library where it stands.
 import { CODE_SYSTEM_URLS } from '../../config/codeSystems';
 import { databaseService } from '../../database/databaseService';
+import { containsText } from '../../shared/text/displayText';
 import { codeSystemUnderUrlSql, codeSystemUrlSql } from '../clinicalSql';
 import { conceptLabelSql } from '../codeSystems';
 import { isLiveDefinitionSql } from '../targets/targetDefinitions';
@@ -20,8 +21,8 @@ export interface CarePlanSearchResult {
 
 const GOALS = CODE_SYSTEM_URLS.ABA_CARE_PLAN_GOALS;
 
-/** "%" and "_" in the term act as wildcards. */
-export function searchCarePlanLibrary(
+/** "%" and "_" in the term act as wildcards, except beside an accent: SQL would tell "É" from "é". */
+export async function searchCarePlanLibrary(
   term: string,
   domainUrl: string,
   subDomainUrl: string,
@@ -32,7 +33,8 @@ export function searchCarePlanLibrary(
     `FROM kvtemr_codesystem cs JOIN kvtemr_codesystemconcept csc ON csc.kvtemr_codesystem_id = cs.id
      ${PARENT_JOIN} WHERE ${condition}`;
 
-  return databaseService.executeSql<CarePlanSearchResult>(
+  const pattern = term.normalize('NFC').replace(/[^ -~]+/g, '%');
+  const found = await databaseService.executeSql<CarePlanSearchResult>(
     // Copies of a goal share its codeable concept: the bank's own one stands for all. The other columns of a group
     // are those of the row that MIN finds.
     `WITH goal AS (
@@ -62,8 +64,9 @@ export function searchCarePlanLibrary(
          ON definition.kvt_careplandefinitionconcept_id = goal.goalPdgId
        WHERE goal.goalPdgId <> '' AND ${isLiveDefinitionSql('definition')})
      SELECT * FROM entry WHERE lower(name) LIKE '%' || lower(?) || '%' ORDER BY name COLLATE NOCASE, resultType, id`,
-    [subDomainUrl, domainUrl, subDomainUrl, term],
+    [subDomainUrl, domainUrl, subDomainUrl, pattern],
   );
+  return pattern === term ? found : found.filter(({ name }) => containsText(name, term));
 }
 
 const PARENT_JOIN = `LEFT JOIN kvtemr_codesystemconcept parent ON parent.id = csc.kvtemr_parentcodesystemconcept_id
