@@ -6,7 +6,9 @@ import { databaseService } from '../../database/databaseService';
 import { runWithAdmissionClosed } from '../../ground/platform/commandGate';
 import { excludeObservation } from '../../queries/observations/excludeObservation';
 import { loadTargetHistoryItems } from '../../queries/targets/targetHistory';
+import { deleteTarget } from '../../queries/targets/targets';
 import { loadCategorizedInsights } from '../../services/notes/insights/loadCategorizedInsights';
+import { isUnconfirmedZeroBehavior } from '../../services/observations/targetRules';
 import {
   notePulledSessionData,
   settlePulledSessionData,
@@ -169,6 +171,16 @@ describe('a data point', () => {
     expect(store().currentComponents).toHaveLength(2);
     expect([session.saveError(), ...notices]).toEqual([NOT_SAVED, NOT_SAVED]);
     expect(await entries('mia-trials')).toHaveLength(2);
+  });
+
+  it('is refused for a target that another tab or a colleague has removed, and the user is told why', async () => {
+    const id = await open('mia-trials');
+    await deleteTarget(id);
+    store().addDttObservation(id, true);
+    await settle();
+    expect(session.saveError()).toBe('Failed to save observation. This target was removed in the meantime.');
+    expect(await session.summary('mia-trials')).toBeUndefined();
+    await vi.waitFor(() => expect(store().currentComponents).toEqual([]));
   });
 
   it.each(['before it wrote', 'after it wrote, without an answer'])(
@@ -569,6 +581,17 @@ describe('a confirmed zero', () => {
     });
     const history = await loadTargetHistoryItems(clinical.id(name));
     expect(history.find(({ id }) => id === session.summaryId(name))?.scoreDisplay).toBe('0:20');
+  });
+
+  it('is asked for again once what happened after all has been taken back', async () => {
+    const name = 'mia-throwing-frequency';
+    await store().confirmZeroBehaviors(clinical.id(name));
+    store().addInlineCountObservation(clinical.id(name));
+    store().undoInlineObservation(clinical.id(name));
+    await settle();
+    expect(isUnconfirmedZeroBehavior(row(name))).toBe(true);
+    await store().loadTargetsForSession(session.sessionId(), 'ready-to-submit');
+    expect(isUnconfirmedZeroBehavior(row(name))).toBe(true);
   });
 
   it('is not stored over data that a sync has brought', async () => {

@@ -1,6 +1,7 @@
 // Tells the user that a data point was not saved: on the settings screen until somebody dismisses it, and at once on
 // whatever screen it was tapped.
 import { MissingPerformerError } from '../../queries/observations/observations';
+import { TargetGoneError } from '../../queries/targets/requireTarget';
 import { postSyncNotice } from '../../services/sync/status/syncNotices';
 import { useSyncStore } from '../useSyncStore';
 
@@ -13,8 +14,12 @@ const BURST_MS = 10_000;
 let lastNotice = { message: '', at: 0 };
 
 export function reportObservationSaveFailure(error: unknown): void {
-  const isSignedOut = error instanceof MissingPerformerError;
-  reportNotSaved(isSignedOut ? NOT_SIGNED_IN_MESSAGE : NOT_SAVED_MESSAGE);
+  reportNotSaved(messageOf(error));
+}
+
+function messageOf(error: unknown): string {
+  if (error instanceof TargetGoneError) return `Failed to save observation. ${error.message}`;
+  return error instanceof MissingPerformerError ? NOT_SIGNED_IN_MESSAGE : NOT_SAVED_MESSAGE;
 }
 
 export function reportNotSaved(message: string): void {

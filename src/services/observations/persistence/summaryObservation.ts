@@ -12,6 +12,7 @@ import { keepExcludedStatusSql } from '../../../queries/observations/exclusionSt
 import { requirePerformerId } from '../../../queries/observations/observations';
 import { deleteRow, type QueuedWriter, type RowFields, updateFields } from '../../../queries/queuedWrites';
 import { getAssignmentById } from '../../../queries/sessions/sessions';
+import { requireTarget } from '../../../queries/targets/requireTarget';
 import { idsEqual } from '../../../shared/ids/idsEqual';
 import type { SummaryStatus } from '../../../shared/measures/Measure';
 import { observationNoteText, VALUE_TEXT_COLUMN } from '../../../shared/observations/observationNotes';
@@ -47,7 +48,9 @@ const FOLLOW_PROMPTING_SQL = `msemr_code_id = CASE
   WHEN lower(msemr_observation.msemr_code_id) = '${DTTGoal}' AND excluded.msemr_code_id = '${Prompt}'
   THEN excluded.msemr_code_id ELSE msemr_observation.msemr_code_id END`;
 
+/** Rejects with `TargetGoneError` when the target was removed meanwhile, as in another tab. */
 export async function upsertSummary(tx: QueuedWriter, write: SummaryWrite): Promise<void> {
+  await requireTarget(tx, write.targetId);
   const id = combineGuids(write.targetId, write.sessionId);
   const row = {
     id,
