@@ -429,6 +429,16 @@ it('keeps the words of its review, too', async () => {
   await clinical.rows('DELETE FROM AppLocalVariable');
 });
 
+it('keeps nothing of an edit beside the saved note that has its words: the window closed right after the save', async () => {
+  const { id, narrativeText: text = '' } = (await session()) ?? {};
+  if (!id) throw new Error('The session is missing');
+  const typed = [{ index: 0, title: null, built: 'Older.', text }];
+  await sessionNotePersister.saveReviewDraft(id, typed, {}, { text, over: 'Older.' });
+  await openNote();
+  expect(await readReplacedNotes(id)).toEqual([]);
+  expect(await sessionNotePersister.restoreReviewDraft(id)).toBeNull();
+});
+
 describe('a narrative that was saved on another device', () => {
   const inputs = { hasCollectedObservations: false, isOwner: true, hasTemplates: false };
 

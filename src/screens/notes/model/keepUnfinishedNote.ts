@@ -30,9 +30,9 @@ export async function keepUnfinishedNote(
   { accountKey, askedAt }: NoteDraftKeeper['owner'],
 ): Promise<void> {
   const { sessionId, session, draft } = sources;
-  if (!session.narrativeText?.trim()) return;
-  if (!draft?.isUnfinished)
-    return keepUnsavedEdits(sessionId, session.narrativeText, { accountKey, askedAt });
+  const { narrativeText: narrative } = session;
+  if (!narrative?.trim()) return;
+  if (!draft?.isUnfinished) return keepUnsavedEdits({ sessionId, narrative, accountKey });
   try {
     const unwritten = { ...session, status: 'incomplete', narrativeText: undefined } as const;
     const form = { ...sources, session: unwritten, isOwner: true };
@@ -40,7 +40,7 @@ export async function keepUnfinishedNote(
     const typed = await sessionNotePersister.restoreReviewDraft(sessionId, accountKey);
     const text = await printForm(form, view, typed ?? []);
     // A form that somebody has only looked at has a draft, too, and one that was saved as the device stopped still says so.
-    const known = [await printForm({ ...form, draft: null }, view), session.narrativeText];
+    const known = [await printForm({ ...form, draft: null }, view), narrative];
     if (!known.map(collapseWhitespace).includes(collapseWhitespace(text))) {
       await databaseService.transaction((tx) => keepReplacedNote(tx, sessionId, { text, outline: null }));
       // It shows at once.
@@ -50,7 +50,7 @@ export async function keepUnfinishedNote(
       encounterAssignmentId: sessionId,
       accountKey,
       templateType: view.templateType,
-      narrative: session.narrativeText,
+      narrative,
     };
     await sessionNotePersister.saveDraft(settled, askedAt);
     await sessionNotePersister.clearReviewDraft(sessionId, accountKey);

@@ -1,5 +1,6 @@
 // What was typed over a saved note and not saved, once another device's note stands in its place: no sheet finds it again. The
 // whole text is kept beside that note, as that of a replaced one is.
+import type { AccountKey } from '../../../config/environmentKeys';
 import { databaseService } from '../../../database/databaseService';
 import {
   keepReplacedNote,
@@ -9,30 +10,34 @@ import {
 import { sessionNotePersister } from '../../../services/notes/drafts/SessionNotePersister';
 import type { StoredReviewDraft } from '../../../services/notes/drafts/sessionNoteDrafts';
 import { collapseWhitespace } from '../../../shared/observations/observationNotes';
-import type { NoteDraftKeeper } from './NoteDraftKeeper';
 import { sessionNoteLog as log } from './sessionNoteLog';
 
+interface StandingNote {
+  readonly sessionId: string;
+  /** As it is saved now. */
+  readonly narrative: string;
+  /** Whose edits are meant. */
+  readonly accountKey: AccountKey;
+}
+
 /** To be called before the saved narrative is shown. Never rejects. */
-export async function keepUnsavedEdits(
-  sessionId: string,
-  narrative: string,
-  { accountKey }: NoteDraftKeeper['owner'],
-): Promise<void> {
-  const draft = await sessionNotePersister.findReviewDraft(sessionId, accountKey);
-  if (draft && !isFoundAgain(draft, narrative)) await keepEdits(sessionId, draft, accountKey);
+export async function keepUnsavedEdits(note: StandingNote): Promise<void> {
+  const draft = await sessionNotePersister.findReviewDraft(note.sessionId, note.accountKey);
+  if (draft && !isFoundAgain(draft, note.narrative)) await keepEdits(note, draft);
 }
 
 /** For what turns out to fit into no box of the sheet. Never rejects. */
 export async function keepEdits(
-  sessionId: string,
+  { sessionId, narrative, accountKey }: StandingNote,
   { entries, edited }: StoredReviewDraft,
-  accountKey: NoteDraftKeeper['owner']['accountKey'],
 ): Promise<void> {
   // Drafts of an earlier version hold the edited parts alone.
   const parts = entries.flatMap((entry) => ('index' in entry ? [entry.text] : []));
   const text = edited?.text ?? parts.join('\n\n');
+  // The window may have closed between a save and the end of its draft.
+  const isSaved = collapseWhitespace(narrative).includes(collapseWhitespace(text));
   try {
-    if (text.trim()) {
+    if (!isSaved) {
       await databaseService.transaction((tx) => keepReplacedNote(tx, sessionId, { text, outline: null }));
       // It shows at once.
       await markToldOfReplacedNotes(await readReplacedNotes(sessionId));

@@ -66,10 +66,11 @@ export async function openEdit(shown: ShownNote, replaced?: ReplacedNote): Promi
     seenNarrative: savedText,
     sheet: { ...prepared, tabId, purpose: 'edit', typedDraft, replaced },
   });
+  // What fits nowhere would be lost with the next edit.
   if (typedDraft.length === typed.length) return;
   const { accountKey } = note.drafts.owner;
   const draft = await sessionNotePersister.findReviewDraft(note.sessionId, accountKey);
-  if (draft) await keepEdits(note.sessionId, draft, accountKey);
+  if (draft) await keepEdits({ sessionId: note.sessionId, narrative: savedText, accountKey }, draft);
 }
 
 function missingForReview({ note: { state }, sections }: ShownNote): string[] {
