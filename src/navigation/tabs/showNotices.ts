@@ -3,7 +3,8 @@
 import { AppState } from 'react-native';
 import type { ToastApi, ToastRequest } from '../../components/toasts/toastContext';
 import { registerStoreReset } from '../../ground/platform/StoreResetRegistry';
-import { subscribeSyncNotices } from '../../services/sync/status/syncNotices';
+import { clearSyncNotices, subscribeSyncNotices } from '../../services/sync/status/syncNotices';
+import { forgetterOfNotice } from '../../services/sync/status/unreadNotices';
 import { subscribeStepChangeNotices } from '../../services/targets/steps/stepChangeNotices';
 import { deliveryNoticeVariant } from '../../shared/sessions/signatureNotices';
 import { useAuthStore } from '../../stores/auth/useAuthStore';
@@ -26,6 +27,7 @@ let shown: Notice | null = null;
 registerStoreReset('waitingNotices', () => {
   waitingNotices.length = 0;
   shown = null;
+  clearSyncNotices();
 });
 
 /** Gives the function that ends it. */
@@ -40,9 +42,13 @@ export function showNotices({ showToast, hideToast }: ToastApi): () => void {
     const { message, variant, isStepChange } = notice;
     shownStepChange = isStepChange ? message : null;
     shown = notice;
+    const forget = forgetterOfNotice(message);
+    const reading = setTimeout(() => void forget(), READ_AFTER_MS);
     const shownAt = Date.now();
     const onReplaced = () => {
-      if (shown === notice && Date.now() - shownAt < READ_AFTER_MS) waitingNotices.unshift(notice);
+      if (shown !== notice || Date.now() - shownAt >= READ_AFTER_MS) return;
+      clearTimeout(reading);
+      waitingNotices.unshift(notice);
     };
     showToast({ message, variant, duration: NOTICE_DURATION_MS, numberOfLines: 0, onReplaced });
     pause = setTimeout(() => {

@@ -10,6 +10,7 @@ import { tellOfReplacedNotes } from '../../services/notes/tellOfReplacedNotes';
 import { SubmitConfirmation } from '../../services/sessions/submit/SubmitConfirmation';
 import { onlineValidationStatusService } from '../../services/sessions/validation/OnlineValidationStatusService';
 import { storeLeftSubmitSignatures } from '../../services/signing/submitWithSignatures';
+import { postUnreadNotices } from '../../services/sync/status/syncNotices';
 import { syncService } from '../../services/sync/syncService';
 import { useSessionsStore } from '../../stores/sessions/useSessionsStore';
 import { showNotices } from './showNotices';
@@ -47,7 +48,7 @@ function runPeriodicSync(): (() => void) | undefined {
 function followValidation(): () => void {
   log.info('starting');
   void storeLeftSubmitSignatures();
-  void tellOfReplacedNotes();
+  void postUnreadNotices().then(tellOfReplacedNotes);
   onlineValidationStatusService.start(() => void useSessionsStore.getState().loadSessions());
   const unsubscribe = syncService.onStatusChange((status) => {
     if (!SYNC_ENDS.has(status)) return;

@@ -5,7 +5,7 @@ import { formatDate } from '../../ground/dates/formatDates';
 import { logger } from '../../ground/logger/logger';
 import { markToldOfReplacedNotes, readUntoldReplacedNotes } from '../../queries/notes/replacedNotes';
 import { createSerialQueue } from '../../shared/calls/createSerialQueue';
-import { postSyncNotice } from '../sync/status/syncNotices';
+import { postRefusalNotice } from '../sync/status/syncNotices';
 
 const log = logger.child('ReplacedNotes');
 const inOrder = createSerialQueue();
@@ -19,7 +19,7 @@ async function tellOfAll(): Promise<void> {
     const untold = await databaseService.readUnderWriteLock(readUntoldReplacedNotes);
     for (const startsAt of new Set(untold.map((note) => note.startsAt))) {
       const day = startsAt ? ` of ${formatDate(startsAt, 'EEEE, MMM d')}` : '';
-      postSyncNotice(
+      postRefusalNotice(
         `Another note was saved for your session${day} in the meantime. ` +
           'What you wrote is kept: open the session note to see it.',
       );

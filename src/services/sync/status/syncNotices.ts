@@ -7,6 +7,7 @@ import {
   alreadySignedMessage,
   type Cosigner,
 } from '../../../shared/sessions/signatureNotices';
+import { forgetKnownNotices, keepUnreadNotice, takeUnreadNotices } from './unreadNotices';
 
 type NoticeListener = (text: string) => void;
 type DataPointListener = (observationId: string) => void;
@@ -52,18 +53,29 @@ export function postSyncNotice(text: string): void {
   else queue.push(text);
 }
 
+/** Of what the server refused: it is told again when the app was closed before anybody could read it. */
+export function postRefusalNotice(text: string): void {
+  void keepUnreadNotice(text);
+  postSyncNotice(text);
+}
+
+/** To be called when those who show notices are there. Never rejects. */
+export async function postUnreadNotices(): Promise<void> {
+  for (const text of await takeUnreadNotices()) postSyncNotice(text);
+}
+
 export function notifyCosignatureDropped(cosigner?: Cosigner | null): void {
-  postSyncNotice(alreadyCosignedMessage(cosigner));
+  postRefusalNotice(alreadyCosignedMessage(cosigner));
 }
 
 export function notifyCaregiverSignatureDropped(): void {
-  postSyncNotice(alreadySignedMessage());
+  postRefusalNotice(alreadySignedMessage());
 }
 
 /** At most once in each burst of pushes, however many changes are refused. */
 export function noticeCarePlanPermissionOnce(): void {
   if (!isCarePlanNoticePosted && !queue.includes(CARE_PLAN_PERMISSION_NOTICE)) {
-    postSyncNotice(CARE_PLAN_PERMISSION_NOTICE);
+    postRefusalNotice(CARE_PLAN_PERMISSION_NOTICE);
   }
   isCarePlanNoticePosted = true;
 }
@@ -75,13 +87,14 @@ export function resetCarePlanPermissionNotice(): void {
 export function clearSyncNotices(): void {
   queue = [];
   isCarePlanNoticePosted = false;
+  forgetKnownNotices();
 }
 
 // --- Data points --------------------------------------------------------------------------------
 
 export function notifyDataPointChangeRefused(observationId: string, kind: DataPointChangeKind): void {
   const change = kind === 'excluded' ? 'exclusion' : 'restore to analysis';
-  postSyncNotice(
+  postRefusalNotice(
     `This change wasn’t saved: the server didn’t accept the ${change} of a data point. ` +
       'The data point is back to how it was.',
   );
