@@ -163,6 +163,19 @@ it('asks before a behavior is dismissed, and keeps its observations', async () =
   expect(await listAbcObservationHistory(abcGoalId)).toHaveLength(1);
 });
 
+it('takes back no decision that a colleague or another tab has made since it was opened', async () => {
+  openReview();
+  await screen.findByTestId('abc-review-dismiss');
+  const { promoteCapturedBehavior } = useAbcObservationStore.getState();
+  await promoteCapturedBehavior(CAPTURED, clinical.id('Disruption'), abcGoalId);
+  await press('abc-review-dismiss');
+  await alerts.press('Dismiss');
+  await waitFor(() => expect(screen.queryByText('Review behavior')).toBeNull());
+  expect(alerts.last()?.title).toBe('Already Reviewed');
+  const [goal] = await clinical.rows('SELECT * FROM msemr_goal WHERE id = ?', abcGoalId);
+  expect(goal?.kvtemr_lifecyclestatus).toBe('Active');
+});
+
 it('leaves whoever went back meanwhile where they are', async () => {
   const { dismissCapturedBehavior } = useAbcObservationStore.getState();
   let letGo = () => {};

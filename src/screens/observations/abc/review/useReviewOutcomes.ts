@@ -8,11 +8,14 @@ import { acquireBusyHold } from '../../../../database/base/busyHolds';
 import { logger } from '../../../../ground/logger/logger';
 import { runCarePlanCommand } from '../../../../ground/platform/commandGate';
 import type { StudentsParams } from '../../../../routes/routes';
+import { isAbcReviewPending } from '../../../../services/behaviors/abcReviewItems';
 import { useAbcObservationStore } from '../../../../stores/observations/useAbcObservationStore';
 import { useIsLastScreen } from '../../../carePlan/useIsLastScreen';
 import type { BehaviorReviewParams } from './useBehaviorReview';
 
 export type ReviewOutcomes = ReturnType<typeof useReviewOutcomes>;
+
+const REVIEWED_TEXT = 'This behavior was reviewed in the meantime, so nothing was changed.';
 
 const log = logger.child('AbcBehaviorReview');
 
@@ -27,9 +30,15 @@ export function useReviewOutcomes(params: BehaviorReviewParams) {
     setIsBusy(true);
     const release = acquireBusyHold();
     try {
-      await runCarePlanCommand(decide);
+      const isDecided = await runCarePlanCommand(async () => {
+        // A colleague, or another tab, may have made another decision since this screen was opened.
+        if (!(await isAbcReviewPending(abcGoalId))) return false;
+        await decide();
+        return true;
+      });
+      if (!isDecided) Alert.alert('Already Reviewed', REVIEWED_TEXT);
       // Whoever went back meanwhile stays where they are.
-      if (isLastScreen()) goOn();
+      if (isLastScreen()) (isDecided ? goOn : navigation.goBack)();
     } catch (error) {
       log.error(errorText, error);
       Alert.alert('Error', errorText);
