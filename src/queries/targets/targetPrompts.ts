@@ -77,15 +77,17 @@ export async function setActivePromptLevel(
 }
 
 /**
- * Brings the level into force to which prompts fade from that of the given change; false when another change has followed it
+ * Brings the level into force to which a rule leads from that of the given change, as when prompts fade; false when another change has followed it
  * already. Devices that let them fade from the same change make one change of it.
  */
 export function fadePromptLevel(
   targetId: string,
   from: Pick<PromptChange, 'id'>,
   levelId: string,
+  beforeWrite?: () => void,
 ): Promise<boolean> {
   return changeAndSend(async (tx) => {
+    beforeWrite?.();
     const id = fadeChangeId(from.id, levelId);
     const [known] = await tx.executeSql(`SELECT 1 FROM ${ACTIVITY} WHERE id = ?`, [id]);
     if (known || (await findPromptLevelInForce(targetId, tx))?.id !== from.id) return false;

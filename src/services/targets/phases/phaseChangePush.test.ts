@@ -264,6 +264,10 @@ it.each([
     }
     const { setActivePromptLevel } = await import('../../../queries/targets/targetPrompts');
     await setActivePromptLevel(targetId, second, true);
+    const hoursAgo = (hours: number) => new Date(Date.now() - hours * 3_600_000).toISOString();
+    await databaseService.executeSql('UPDATE kvt_promptlifecycleactivity SET kvt_changedon = ?', [
+      hoursAgo(2),
+    ]);
 
     expect(await push.applyStepChange({ ...stepChange, restartPrompt: true })).toEqual({ status: 'applied' });
     expect(await pending.hasOwedPromptRestart()).toBe(true);
@@ -271,5 +275,19 @@ it.each([
     await push.finishPromptRestarts();
     expect(await pending.hasPendingPhaseChange(targetId)).toBe(false);
     expect(await window.local('msemr_goal', targetId)).toMatchObject({ kvt_activeprompt_id: first });
+
+    // A sync brings what somebody has chosen before that on another device.
+    const [choiceId, chosen] = [crypto.randomUUID(), window.id('prompt-partial')];
+    await databaseService.upsertRecord('kvt_promptlifecycleactivity', choiceId, {
+      id: choiceId,
+      kvt_target_id: targetId,
+      kvt_promptlevel_id: chosen,
+      kvt_changedby_id: window.id('supervisor'),
+      kvt_changedon: hoursAgo(1),
+    });
+    const { connectQueries, queryParts } = await import('../../../queries/queryParts');
+    connectQueries({ ...queryParts, signedInUserId: () => window.id('clinician') });
+    await (await import('./restoreChosenPrompts')).restoreChosenPrompts();
+    expect(await window.local('msemr_goal', targetId)).toMatchObject({ kvt_activeprompt_id: chosen });
   },
 );

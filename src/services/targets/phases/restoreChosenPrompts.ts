@@ -1,7 +1,8 @@
 // Prompts also fade on a device that doesn't know yet which level somebody has chosen meanwhile. Being the newer change, the
 // fade would undo the choice. It only counts for the level from which it came: where somebody chose another one after that,
-// the choice stays in force, as it would have on one device, and the fade stands before it in the history.
-import { SYSTEM_CONTACT_ID } from '../../../config/clinicalIds';
+// the choice stays in force, as it would have on one device, and the fade stands before it in the history. Of two choices the
+// newer one counts, and whoever made it has the target's own row say so, too.
+import { DELETED_PROMPT_LEVEL_SEQUENCE, SYSTEM_CONTACT_ID } from '../../../config/clinicalIds';
 import { databaseService } from '../../../database/databaseService';
 import { logger } from '../../../ground/logger/logger';
 import { changeAndSend, updateRow } from '../../../queries/queuedWrites';
@@ -26,9 +27,16 @@ const WATCHED_MS = 60 * 86_400_000;
 const log = logger.child('restoreChosenPrompts');
 /** The server may refuse the change; asking again after each sync would never end. */
 const triedFadeIds = new Set<string>();
+const triedChoiceIds = new Set<string>();
 
 export async function restoreChosenPrompts(): Promise<void> {
-  if (!signedInUserId()) return;
+  const userId = signedInUserId();
+  if (!userId) return;
+  await passOverFades();
+  await restoreOwnChoices(userId);
+}
+
+async function passOverFades(): Promise<void> {
   const changes = await readChanges();
   for (const targetId of new Set(changes.map((change) => change.targetId))) {
     const [fades, choice] = findOvertaken(changes.filter((change) => change.targetId === targetId));
@@ -48,6 +56,39 @@ export async function restoreChosenPrompts(): Promise<void> {
       await updateRow(tx, 'msemr_goal', targetId, { kvt_activeprompt_id: inForce.levelId });
     });
   }
+}
+
+/** The row keeps the level of the device that was sent last, and others read that row. */
+async function restoreOwnChoices(userId: string): Promise<void> {
+  for (const { id, targetId, levelId } of await readOverwrittenChoices(userId)) {
+    if (triedChoiceIds.has(id)) continue;
+    triedChoiceIds.add(id);
+    log.info('writing the prompt level of a target anew', { targetId });
+    await changeAndSend((tx) => updateRow(tx, 'msemr_goal', targetId, { kvt_activeprompt_id: levelId }));
+  }
+}
+
+/**
+ * The person's choices that are in force while the row names the level from the change before. Any other level was put there by
+ * somebody who knew the choice.
+ */
+function readOverwrittenChoices(userId: string): Promise<Omit<StoredChange, 'isAutomatic' | 'changedOn'>[]> {
+  const changedOn = sqlUtcDateTimeExpr('change.kvt_changedon');
+  return databaseService.executeSql(
+    `WITH ranked AS (
+       SELECT change.id, lower(change.kvt_target_id) AS targetId, change.kvt_promptlevel_id AS levelId,
+         lower(change.kvt_changedby_id) AS changedBy, ${changedOn} AS changedOn,
+         row_number() OVER (PARTITION BY lower(change.kvt_target_id) ORDER BY ${changedOn} DESC, change.id DESC) AS place
+       FROM ${ACTIVITY} change LEFT JOIN kvt_promptlevel level ON level.id = change.kvt_promptlevel_id
+       WHERE change.kvt_changedon IS NOT NULL AND COALESCE(level.kvt_sequence, 0) <> ${DELETED_PROMPT_LEVEL_SEQUENCE}
+         AND change.kvt_target_id IN (SELECT kvt_target_id FROM ${ACTIVITY} WHERE lower(kvt_changedby_id) = ?))
+     SELECT newest.id, g.id AS targetId, newest.levelId FROM ranked newest
+     JOIN ranked previous ON previous.targetId = newest.targetId AND previous.place = 2
+     JOIN msemr_goal g ON lower(g.id) = newest.targetId
+     WHERE newest.place = 1 AND newest.changedBy = ? AND newest.changedOn > ?
+       AND lower(g.kvt_activeprompt_id) = lower(previous.levelId) AND lower(previous.levelId) <> lower(newest.levelId)`,
+    [userId.toLowerCase(), userId.toLowerCase(), toSqlUtcDateTime(new Date(Date.now() - WATCHED_MS))],
+  );
 }
 
 /** Oldest first, of the targets whose prompts have faded lately. */

@@ -22,9 +22,14 @@ beforeAll(async () => {
 afterEach(() => Promise.all(devices.map((device) => device.dispose())));
 afterAll(() => program.remove());
 
-it.each(['fading', 'choosing'])(
-  'a prompt level that somebody has chosen outlives a fade that did not know it, whoever syncs first: the %s device',
-  async (firstName) => {
+it.each([
+  ['somebody has chosen outlives a fade that did not know it', 'fading', true],
+  ['somebody has chosen outlives a fade that did not know it', 'choosing', true],
+  ['was chosen last outlives another choice', 'fading', false],
+  ['was chosen last outlives another choice', 'choosing', false],
+])(
+  'a prompt level that %s, whoever syncs first: the %s device',
+  async (_case, firstName, isFade) => {
     server.control.reset({ flags: 'all' });
     const fading = new SyncDevice('fading', program.file, server.url);
     const choosing = new SyncDevice('choosing', program.file, server.url);
@@ -50,9 +55,12 @@ it.each(['fading', 'choosing'])(
         { kind: 'update', table: 'msemr_goal', id: targetId, values: active },
       ];
     };
-    const fadeId = fadeChangeId(beganWith, faded);
-    await choosing.call('edit', change(generateId(), chosen, server.ids.supervisor ?? '', HOUR_MS));
-    await fading.call('edit', change(fadeId, faded, SYSTEM_CONTACT_ID, 0));
+    const person = server.ids.clinician ?? '';
+    await choosing.call('edit', change(generateId(), chosen, person, isFade ? HOUR_MS : 0));
+    const other = isFade
+      ? change(fadeChangeId(beganWith, faded), faded, SYSTEM_CONTACT_ID, 0)
+      : change(generateId(), faded, person, HOUR_MS);
+    await fading.call('edit', other);
     for (const device of [...devices, ...devices, ...devices]) await device.call('sync');
 
     expect(await compareDevices(fading, choosing)).toEqual([]);

@@ -6,6 +6,7 @@ import { databaseService } from '../../../database/databaseService';
 import { runCarePlanCommand } from '../../../ground/platform/commandGate';
 import { listPromptLevelsForTarget } from '../../../queries/targets/promptingWorkflow';
 import {
+  fadePromptLevel,
   findPromptLevelInForce,
   getNextPromptLevel,
   setActivePromptLevel,
@@ -20,8 +21,11 @@ export function restartPromptAfterAddedStep(targetId: string, beforeWrite?: () =
     if (!(await fadesAcrossSessions(targetId))) return;
     const firstId = await findFirstLevelId(targetId);
     if (!firstId || idsEqual(firstId, INDEPENDENT_PROMPT_LEVEL_ID)) return;
-    if (idsEqual((await findPromptLevelInForce(targetId))?.levelId, firstId)) return;
-    await setActivePromptLevel(targetId, firstId, true, beforeWrite);
+    const inForce = await findPromptLevelInForce(targetId);
+    if (idsEqual(inForce?.levelId, firstId)) return;
+    // Like a fade it leaves a level in force that somebody has chosen meanwhile on another device.
+    if (inForce) await fadePromptLevel(targetId, inForce, firstId, beforeWrite);
+    else await setActivePromptLevel(targetId, firstId, true, beforeWrite);
   });
 }
 
