@@ -38,15 +38,19 @@ function Probe() {
   return null;
 }
 
-async function open(target: Partial<TargetListItem> = {}, view: Partial<CollectionView> = {}) {
+function timed(target: Partial<TargetListItem>, view: Partial<CollectionView> = {}) {
   const shown = { encounterAssignmentId: 'session', isLiveMode: true, ...view, target };
-  const { unmount } = render(
+  return (
     <NavigationContext.Provider value={navigation}>
       <TargetStopwatchProvider view={shown as CollectionView} targetId="target">
         <Probe />
       </TargetStopwatchProvider>
-    </NavigationContext.Provider>,
+    </NavigationContext.Provider>
   );
+}
+
+async function open(target: Partial<TargetListItem> = {}, view: Partial<CollectionView> = {}) {
+  const { unmount } = render(timed(target, view));
   await act(async () => afterStopwatchWrites(() => undefined));
   return unmount;
 }
@@ -141,6 +145,15 @@ it('ends an observation period in time, with the events counted in it', async ()
   after(100);
   expect(record.mock.calls).toEqual([['target', 2, 60_000]]);
   expect(stopwatch).toMatchObject({ isRunning: false, isPaused: false, periodCount: 0 });
+});
+
+it('records the whole time of a period that is shortened under way: its events were counted in it', () => {
+  const { rerender } = render(timed(PERIOD));
+  act(() => stopwatch.startPeriod());
+  after(45_000);
+  act(() => stopwatch.countEvent());
+  rerender(timed({ ...PERIOD, observationPeriodSeconds: 30 }));
+  expect(record.mock.calls).toEqual([['target', 1, 45_000]]);
 });
 
 it('gives a period that ended while the screen was closed no more than its length', async () => {
