@@ -123,8 +123,18 @@ it('shows what a sync brings while people look at it', async () => {
   openReview();
   await screen.findByRole('heading', { name: 'Observations: 2' });
   await observe();
+  await clinical.rows(
+    "UPDATE msemr_careplan SET msemr_title = 'Throws shoes' WHERE id = ?",
+    clinical.id('mia-throwing'),
+  );
   landSync();
   await screen.findByRole('heading', { name: 'Observations: 3' });
+  await pressNamed('Resolve into the care plan');
+  await waitFor(() =>
+    expect(screen.getByTestId(`abc-review-match-${clinical.id('mia-throwing')}`).textContent).toContain(
+      'Throws shoes',
+    ),
+  );
 });
 
 it('never calls a queue empty that could not be read', async () => {

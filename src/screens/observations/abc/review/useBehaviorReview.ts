@@ -53,17 +53,21 @@ export function useBehaviorReview(params: BehaviorReviewParams) {
   const { abcGoalId, patientId, episodeOfCareIds, behaviorId, onCarePlan = false } = params;
   const [state, setState] = useState<ReviewState>('loading');
   const [tries, setTries] = useState(0);
+  const read = useCallback(async (): Promise<BehaviorReview> => {
+    const [observations, destinations] = await Promise.all([
+      listAbcObservationHistory(abcGoalId),
+      onCarePlan ? NO_DESTINATIONS : readDestinations(behaviorId, patientId, episodeOfCareIds),
+    ]);
+    return { observations, ...destinations };
+  }, [abcGoalId, patientId, episodeOfCareIds, behaviorId, onCarePlan]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another try loads again
   useEffect(() => {
     let isWanted = true;
     setState('loading');
-    Promise.all([
-      listAbcObservationHistory(abcGoalId),
-      onCarePlan ? NO_DESTINATIONS : readDestinations(behaviorId, patientId, episodeOfCareIds),
-    ]).then(
-      ([observations, destinations]) => {
-        if (isWanted) setState({ observations, ...destinations });
+    read().then(
+      (review) => {
+        if (isWanted) setState(review);
       },
       (error) => {
         log.error('Failed to load the review', error);
@@ -73,12 +77,11 @@ export function useBehaviorReview(params: BehaviorReviewParams) {
     return () => {
       isWanted = false;
     };
-  }, [abcGoalId, patientId, episodeOfCareIds, behaviorId, onCarePlan, tries]);
+  }, [read, tries]);
 
   const refresh = () => {
-    listAbcObservationHistory(abcGoalId).then(
-      (observations) =>
-        setState((current) => (typeof current === 'object' ? { ...current, observations } : current)),
+    read().then(
+      (review) => setState((current) => (typeof current === 'object' ? review : current)),
       (error) => log.error('Failed to refresh the review', error),
     );
   };
