@@ -8,20 +8,29 @@ import { hasUnsavedForms } from '../../ground/platform/unsavedForms';
 import { useLeaveGuard } from './useLeaveGuard';
 
 const Stack = createPlainStack();
-const navigation = createNavigationContainerRef<{ List: undefined; Editor: undefined }>();
+const navigation = createNavigationContainerRef<{ List: undefined; Editor: undefined; Parts: undefined }>();
 const held: { proceed?: () => void; leave?: () => void; attempts: number } = { attempts: 0 };
 
 function List() {
   return null;
 }
 
+function ask(proceed: () => void) {
+  held.attempts += 1;
+  held.proceed = proceed;
+}
+
 function Editor() {
-  held.leave = useLeaveGuard(true, (proceed) => {
-    held.attempts += 1;
-    held.proceed = proceed;
-  });
+  held.leave = useLeaveGuard(true, ask);
   return null;
 }
+
+function Part() {
+  useLeaveGuard(true, ask);
+  return null;
+}
+
+const Parts = () => [<Part key="comment" />, <Part key="reason" />];
 
 beforeEach(async () => {
   held.attempts = 0;
@@ -30,6 +39,7 @@ beforeEach(async () => {
       <Stack.Navigator>
         <Stack.Screen name="List" component={List} />
         <Stack.Screen name="Editor" component={Editor} />
+        <Stack.Screen name="Parts" component={Parts} />
       </Stack.Navigator>
     </NavigationContainer>,
   );
@@ -51,4 +61,13 @@ test('going back from unsaved work is held until the user says so', async () => 
 test('leaving after a save asks nothing, although the work still counts as changed', async () => {
   await act(async () => held.leave?.());
   expect([screen(), held.attempts]).toEqual(['List', 0]);
+});
+
+test('a screen with unsaved work in two places asks once each time', async () => {
+  await act(async () => navigation.navigate('Parts'));
+  await act(async () => navigation.goBack());
+  await act(async () => navigation.goBack());
+  expect([screen(), held.attempts]).toEqual(['Parts', 2]);
+  await act(async () => held.proceed?.());
+  expect([screen(), held.attempts]).toEqual(['Editor', 2]);
 });

@@ -1,5 +1,5 @@
 // Guards a screen with unsaved work: every way of leaving it is held and handed to the caller, who asks the user.
-// Leaving through the returned function, after a save, asks nothing.
+// Leaving through the returned function, after a save, asks nothing. Where several parts of a screen are guarded, one asks.
 import { type NavigationAction, useNavigation, usePreventRemove } from '@react-navigation/native';
 import { useCallback, useEffect, useState } from 'react';
 import { holdUnsavedForm } from '../../ground/platform/unsavedForms';
@@ -13,6 +13,8 @@ export interface LeaveGuardOptions {
 /** `proceed` performs the held navigation. */
 export type LeaveAttemptHandler = (proceed: () => void, action: NavigationAction) => void;
 
+const heldActions = new WeakSet<NavigationAction>();
+
 export function useLeaveGuard(
   isDirty: boolean,
   onAttempt: LeaveAttemptHandler,
@@ -21,8 +23,10 @@ export function useLeaveGuard(
   const navigation = useNavigation();
   const [leaveCount, setLeaveCount] = useState(0);
 
-  usePreventRemove(isDirty && leaveCount === 0, ({ data }) => {
-    onAttempt(() => navigation.dispatch(data.action), data.action);
+  usePreventRemove(isDirty && leaveCount === 0, ({ data: { action } }) => {
+    if (heldActions.has(action)) return;
+    heldActions.add(action);
+    onAttempt(() => navigation.dispatch(action), action);
   });
   useBusyHold(isDirty);
   useEffect(() => (isDirty ? holdUnsavedForm() : undefined), [isDirty]);
