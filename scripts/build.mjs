@@ -5,7 +5,7 @@
 // VIMA_SETTINGS  file with the settings of a real environment, whose build is always a packaged one; without it
 //                the build uses the practice server
 
-import { readFileSync, rmSync } from 'node:fs';
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { parseArgs } from 'node:util';
 import { build as bundle } from 'esbuild';
@@ -29,20 +29,20 @@ const define = {
   __PACKAGED__: String(isPackaged),
 };
 
+/** On the first line of each of the host's scripts. */
+const HOST_START = [
+  "'use strict';",
+  "const hostFile = require('node:url').pathToFileURL(__filename).href;",
+  'const builtIn = (module) => Object.create(module, { default: { value: module } });',
+].join(' ');
+
 const hostDir = join(outdir, 'host');
 rmSync(hostDir, { recursive: true, force: true });
 rmSync(join(outdir, 'build.json'), { force: true });
 const shared = { outdir: hostDir, bundle: true, define, sourcemap: true, logLevel: 'error' };
 
 await Promise.all([
-  bundle({
-    ...shared,
-    entryPoints: ['host/main.ts', 'host/database/dbWorker.ts', 'host/framework/machine/utilityRuntime.ts'],
-    entryNames: '[name]',
-    platform: 'node',
-    format: 'esm',
-    packages: 'external',
-  }),
+  bundleHost(),
   bundle({
     ...shared,
     entryPoints: [
@@ -58,3 +58,24 @@ await Promise.all([
   }),
   values['host-only'] || buildInterface({ define, build: { outDir: join(outdir, 'web') }, logLevel: 'warn' }),
 ]);
+
+/** The window waits until Node has loaded the host, which takes least as one plain script. */
+async function bundleHost() {
+  const { outputFiles } = await bundle({
+    ...shared,
+    entryPoints: ['host/main.ts', 'host/database/dbWorker.ts', 'host/framework/machine/utilityRuntime.ts'],
+    entryNames: '[name]',
+    platform: 'node',
+    format: 'cjs',
+    banner: { js: HOST_START },
+    define: { ...define, 'import.meta.url': 'hostFile' },
+    packages: 'external',
+    write: false,
+  });
+  mkdirSync(hostDir, { recursive: true });
+  writeFileSync(join(hostDir, 'package.json'), '{ "type": "commonjs" }\n');
+  // The bundler copies Node's modules, member by member, for each file that imports one.
+  for (const { path, text } of outputFiles) {
+    writeFileSync(path, text.replace(/__toESM\((require\("node:[\w/]+"\)), 1\)/g, 'builtIn($1)'));
+  }
+}

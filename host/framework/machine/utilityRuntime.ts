@@ -105,7 +105,8 @@ for (const signal of ['SIGTERM', 'SIGINT', 'SIGHUP'] as const) process.on(signal
 const [, , modulePath = '', ...args] = process.argv;
 process.argv = [process.argv[0] ?? '', modulePath, ...args];
 process.parentPort = parentPort;
-await import(pathToFileURL(modulePath).href);
-const waiting = early;
-early = null;
-for (const event of waiting) parentPort.emit('message', event);
+void import(pathToFileURL(modulePath).href).then(() => {
+  const waiting = early ?? [];
+  early = null;
+  for (const event of waiting) parentPort.emit('message', event);
+});
