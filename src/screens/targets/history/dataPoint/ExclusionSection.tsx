@@ -26,14 +26,17 @@ import { useDataPointParams } from './useDataPoint';
 interface ExclusionSectionProps {
   readonly dataPoint: DataPoint;
   readonly reload: () => Promise<void>;
+  /** Null until the user wants to exclude the data point. */
+  readonly reason: string | null;
+  readonly onReasonChange: (reason: string | null) => void;
 }
 
 const REASON_REQUIRED = 'A reason for exclusion is required.';
 const log = logger.child('DataPointExclusion');
 
-export function ExclusionSection({ dataPoint, reload }: ExclusionSectionProps) {
+export function ExclusionSection(props: ExclusionSectionProps) {
   const { canEdit = false } = useDataPointParams();
-  const { isExcluded, note } = dataPoint;
+  const { isExcluded, note } = props.dataPoint;
   return (
     <FormSection title="ANALYSIS">
       <ConfigurationRow
@@ -43,7 +46,7 @@ export function ExclusionSection({ dataPoint, reload }: ExclusionSectionProps) {
       {note.events.map((event) => (
         <EventRow key={`${event.kind} ${event.occurredAt}`} event={event} />
       ))}
-      {canEdit ? <ExclusionAction dataPoint={dataPoint} reload={reload} /> : null}
+      {canEdit ? <ExclusionAction {...props} /> : null}
     </FormSection>
   );
 }
@@ -66,12 +69,11 @@ function EventRow({ event }: { readonly event: ExclusionEvent }) {
   );
 }
 
-function ExclusionAction({ dataPoint: { id, isExcluded }, reload }: ExclusionSectionProps) {
+function ExclusionAction({ dataPoint, reload, reason, onReasonChange }: ExclusionSectionProps) {
+  const { id, isExcluded } = dataPoint;
   const { sourceRouteKey } = useDataPointParams();
   const navigation = useNavigation<HistoryNavigation>();
   const palette = usePalette();
-  /** Null until the user wants to exclude the data point. */
-  const [reason, setReason] = useState<string | null>(null);
   const [problem, setProblem] = useState<string | null>(null);
   const [isSaving, setIsSaving] = useState(false);
   useLeaveGuard(Boolean(reason?.trim()) && !isSaving, (proceed) =>
@@ -83,7 +85,7 @@ function ExclusionAction({ dataPoint: { id, isExcluded }, reload }: ExclusionSec
     try {
       await runCarePlanCommand(work);
       markHistoryChanged(navigation, sourceRouteKey);
-      setReason(null);
+      onReasonChange(null);
       await reload();
     } catch (error) {
       log.error('Failed to change whether a data point counts', error);
@@ -97,13 +99,13 @@ function ExclusionAction({ dataPoint: { id, isExcluded }, reload }: ExclusionSec
     else void run(() => excludeObservation({ observationId: id, reason }));
   };
   const cancel = () => {
-    setReason(null);
+    onReasonChange(null);
     setProblem(null);
   };
   return (
     <View style={styles.action}>
       {reason === null ? null : (
-        <TextAreaField autoFocus label="Reason" value={reason} onChange={setReason} />
+        <TextAreaField autoFocus label="Reason" value={reason} onChange={onReasonChange} />
       )}
       {problem ? (
         <Text role="alert" style={[typography.subhead, { color: palette.errorTextStrong }]}>
@@ -120,7 +122,7 @@ function ExclusionAction({ dataPoint: { id, isExcluded }, reload }: ExclusionSec
         <SmallButton
           label="Exclude from analysis"
           loading={isSaving}
-          onPress={reason === null ? () => setReason('') : exclude}
+          onPress={reason === null ? () => onReasonChange('') : exclude}
         />
       )}
       {reason === null || isSaving ? null : <SmallButton label="Cancel" onPress={cancel} />}
