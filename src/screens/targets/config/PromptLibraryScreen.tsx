@@ -6,6 +6,7 @@ import { Alert, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { InlineAddRow } from '../../../components/buttons/InlineAddRow';
 import { Spinner } from '../../../components/display/Spinner';
 import { SearchField } from '../../../components/fields/SearchField';
+import { useInlineAddText } from '../../../components/hooks/useInlineAddText';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { GroupedList } from '../../../components/lists/GroupedList';
 import { ReadFailure } from '../../../components/lists/ReadFailure';
@@ -120,27 +121,23 @@ interface NewPromptRowProps {
 
 /** Adds a prompt of the clinician's own to the library. */
 function NewPromptRow({ userId, onAdded }: NewPromptRowProps) {
-  const [text, setText] = useState<string | null>(null);
+  const { name, close, reopen, row } = useInlineAddText();
   const submit = () => {
-    const name = text?.trim();
-    setText(null);
+    close();
     if (!name) return;
     const prompt = { name, description: null, scoreAsCorrect: false };
     insertPromptDefinition(prompt, userId).then(onAdded, (error: unknown) => {
       log.error('Failed to add a prompt to the library', error);
-      setText((current) => current ?? name);
+      reopen(name);
       Alert.alert('Error', 'Could not add the prompt. Please try again.');
     });
   };
   return (
     <View style={styles.add}>
       <InlineAddRow
-        isActive={text !== null}
-        text={text ?? ''}
+        {...row}
         label="Add prompt"
         placeholder="Name of the prompt"
-        onOpen={() => setText('')}
-        onChangeText={setText}
         onSubmit={submit}
         hideDivider
       />

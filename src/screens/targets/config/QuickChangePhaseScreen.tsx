@@ -9,6 +9,7 @@ import { useLoaded } from '../../../components/hooks/useLoaded';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { GroupedList } from '../../../components/lists/GroupedList';
 import { useReadableColumnStyle } from '../../../components/page/layoutHooks';
+import { getAppDataWriteEpoch } from '../../../database/base/appDataWriteEpoch';
 import { logger } from '../../../ground/logger/logger';
 import { runCarePlanCommand } from '../../../ground/platform/commandGate';
 import { spacing } from '../../../ground/theme/themeTokens';
@@ -38,9 +39,10 @@ export function QuickChangePhaseScreen() {
   const readableColumn = useReadableColumnStyle();
   const [isSaving, setIsSaving] = useState(false);
   const isLastScreen = useIsLastScreen();
+  const [openedAt] = useState(getAppDataWriteEpoch);
   const { value, ...loaded } = useLoaded(
     NAME,
-    useCallback(() => readPhase(params), [params]),
+    useCallback(() => readPhase(params, openedAt), [params, openedAt]),
   );
   useFollowStoredData(() => void loaded.reload());
   if (!value) return <LoadingScreen title={TITLE} loaded={loaded} notFound="Target not found." />;
@@ -88,11 +90,15 @@ export function QuickChangePhaseScreen() {
   );
 }
 
-async function readPhase(params: StudentsParams['QuickChangePhase']) {
+async function readPhase(params: StudentsParams['QuickChangePhase'], openedAt: number) {
   const { targetId, isBehavior = false, hasData, hasActiveData } = params;
   const status = await loadTargetStatus(targetId, isBehavior);
   if (!status) return null;
-  if (hasData !== undefined && hasActiveData !== undefined) return { status, hasData, hasActiveData };
+  // What the screen below knew holds until something is written: a session may record data meanwhile.
+  const isAsOpened = openedAt === getAppDataWriteEpoch();
+  if (isAsOpened && hasData !== undefined && hasActiveData !== undefined) {
+    return { status, hasData, hasActiveData };
+  }
   return { status, ...(await loadTargetDataState(targetId)) };
 }
 

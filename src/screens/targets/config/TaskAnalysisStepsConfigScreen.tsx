@@ -4,15 +4,18 @@ import { type RouteProp, useNavigation, useRoute } from '@react-navigation/nativ
 import { useCallback, useState } from 'react';
 import { StyleSheet } from 'react-native';
 import { CaretFollowingScrollView } from '../../../components/fields/CaretFollowingScrollView';
+import { useFollowStoredData } from '../../../components/hooks/useFollowStoredData';
 import { useLoaded } from '../../../components/hooks/useLoaded';
 import { useReadableColumnStyle } from '../../../components/page/layoutHooks';
 import { TA_CHAINING_TOTAL_TASK } from '../../../config/taskAnalysis';
+import { getAppDataWriteEpoch } from '../../../database/base/appDataWriteEpoch';
 import { generateId } from '../../../ground/ids/ids';
 import type { ReplaceableTexts } from '../../../ground/platform/saveOverShown';
 import { spacing } from '../../../ground/theme/themeTokens';
 import { type ChainingSettings, saveTaskAnalysisSteps } from '../../../queries/targets/saveTaskAnalysisSteps';
 import { loadLibraryTargetConfig } from '../../../queries/targets/targetConfig';
 import { loadStepsForTargets } from '../../../queries/targets/targetDetails';
+import { loadTargetDataState } from '../../../queries/targets/targetHistory';
 import type { StudentsParams } from '../../../routes/routes';
 import type { CarePlanNavigation } from '../../carePlan/CarePlanNavigation';
 import { EditScreen } from './EditScreen';
@@ -21,38 +24,55 @@ import { ChainingSection } from './steps/ChainingSection';
 import { handOverStepNames, pendingStepNames } from './steps/libraryStepNames';
 import { isBlankStep, type ListedStep, StepList } from './steps/StepList';
 
+interface SavedSteps {
+  readonly steps: readonly ListedStep[];
+  /** The answers that were recorded name the steps. */
+  readonly isFixed: boolean;
+}
+
 const TITLE = 'Steps';
 const NAME = 'TaskAnalysisStepsConfigScreen';
 
 export function TaskAnalysisStepsConfigScreen() {
   const { params } = useRoute<RouteProp<StudentsParams, 'TaskAnalysisStepsConfig'>>();
   const navigation = useNavigation<CarePlanNavigation>();
-  const { targetId, planDefGoalId, sourceRouteKey } = params;
-  const load = useCallback(async (): Promise<ListedStep[] | null> => {
+  const { targetId, planDefGoalId, sourceRouteKey, hasData = false } = params;
+  const [openedAt] = useState(getAppDataWriteEpoch);
+  const load = useCallback(async (): Promise<SavedSteps | null> => {
     if (targetId) {
-      const steps = await loadStepsForTargets([targetId]);
-      return steps.map(({ stepId, detailText }) => ({ key: stepId, id: stepId, text: detailText ?? '' }));
+      const stored = await loadStepsForTargets([targetId]);
+      const steps = stored.map(({ stepId, detailText }) => ({
+        key: stepId,
+        id: stepId,
+        text: detailText ?? '',
+      }));
+      // What the screen below knew holds until something is written: a session may record data meanwhile.
+      const isAsOpened = openedAt === getAppDataWriteEpoch();
+      return { steps, isFixed: isAsOpened ? hasData : (await loadTargetDataState(targetId)).hasData };
     }
     const pending = pendingStepNames(navigation, sourceRouteKey);
     const names =
       pending ?? (await loadLibraryTargetConfig(planDefGoalId ?? ''))?.steps.map(({ text }) => text) ?? null;
-    return names?.map((text) => ({ key: generateId(), id: null, text })) ?? null;
-  }, [targetId, planDefGoalId, sourceRouteKey, navigation]);
+    return names && { steps: names.map((text) => ({ key: generateId(), id: null, text })), isFixed: hasData };
+  }, [targetId, planDefGoalId, sourceRouteKey, hasData, openedAt, navigation]);
   const { value, ...loaded } = useLoaded(NAME, load);
+  useFollowStoredData(() => void loaded.readAgain(), targetId !== undefined);
   if (!value) return <LoadingScreen title={TITLE} loaded={loaded} notFound="Target not found." />;
-  return <StepsForm savedSteps={value} />;
+  return <StepsForm {...value} />;
 }
 
-function StepsForm({ savedSteps }: { readonly savedSteps: readonly ListedStep[] }) {
+function StepsForm({ steps: storedSteps, isFixed }: SavedSteps) {
   const { params } = useRoute<RouteProp<StudentsParams, 'TaskAnalysisStepsConfig'>>();
-  const { targetId, hasData = false, sourceRouteKey } = params;
+  const { targetId, sourceRouteKey } = params;
   const savedChaining = {
     chaining: params.chaining ?? TA_CHAINING_TOTAL_TASK,
     stepsTaught: params.stepsTaught ?? null,
   };
   const navigation = useNavigation<CarePlanNavigation>();
   const readableColumn = useReadableColumnStyle();
-  const [listed, setListed] = useState(savedSteps);
+  /** With the steps that they were made from: others may change those meanwhile. */
+  const [edit, setEdit] = useState<Record<'listed' | 'savedSteps', readonly ListedStep[]> | null>(null);
+  const { listed, savedSteps } = edit ?? { listed: storedSteps, savedSteps: storedSteps };
   const steps = listed.filter((step) => !isBlankStep(step));
   const [chaining, setChaining] = useState(savedChaining);
   const isDirty =
@@ -81,8 +101,11 @@ function StepsForm({ savedSteps }: { readonly savedSteps: readonly ListedStep[] 
       sourceRouteKey={sourceRouteKey}
     >
       <CaretFollowingScrollView contentContainerStyle={[styles.content, readableColumn]}>
-        {/* The answers that were recorded name the steps. */}
-        <StepList steps={listed} isFixed={hasData} onChange={setListed} />
+        <StepList
+          steps={listed}
+          isFixed={isFixed}
+          onChange={(changed) => setEdit({ listed: changed, savedSteps })}
+        />
         {targetId ? (
           <ChainingSection value={chaining} stepCount={steps.length} onChange={setChaining} />
         ) : null}

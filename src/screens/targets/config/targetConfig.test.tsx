@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { act, cleanup, fireEvent, screen, waitFor, within } from '@testing-library/react';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { catchSyncs } from '../../../../tests/support/screens/catchSyncs';
 import { press, setUpClinicalScreens } from '../../../../tests/support/screens/clinicalScreens';
 import { renderRoute } from '../../../../tests/support/screens/renderRoute';
 import { databaseService } from '../../../database/databaseService';
@@ -282,6 +283,17 @@ it('changes the phase only to one that is in reach', async () => {
   expect((await targetRow(targetId))?.kvtemr_lifecyclestatus).toBe('Active');
 });
 
+it('offers the phases that are in reach once a session has recorded data meanwhile', async () => {
+  const landSync = catchSyncs();
+  const targetId = clinical.id('mia-trials');
+  const params = { targetId, hasData: false, hasActiveData: false };
+  renderRoute('QuickChangePhase', params, QuickChangePhaseScreen);
+  const future = () => screen.findByRole('button', { name: 'Future' });
+  expect((await future()).ariaDisabled).not.toBe('true');
+  landSync();
+  await waitFor(async () => expect((await future()).ariaDisabled).toBe('true'));
+});
+
 it('moves a target into the phase that is shown when a colleague has changed it since', async () => {
   const targetId = clinical.id('mia-trials');
   renderRoute('QuickChangePhase', { targetId }, QuickChangePhaseScreen, [
@@ -340,6 +352,39 @@ it('changes the steps of a task analysis and how they are chained', async () => 
     targetId,
   );
   expect(changes).toEqual([{ label: 'Forward chaining' }]);
+});
+
+it('shows the steps as another tab has changed them, until somebody edits them here', async () => {
+  const landSync = catchSyncs();
+  const targetId = clinical.id('mia-steps');
+  await clinical.rows('DELETE FROM kvt_goaltargetobservation');
+  renderRoute('TaskAnalysisStepsConfig', { targetId, chaining: 0 }, TaskAnalysisStepsConfigScreen, [
+    { name: 'TargetConfiguration', params: { targetId } },
+  ]);
+  const [water, soap] = await stepsOf(targetId);
+  const rename = (id: string | undefined, text: string) =>
+    clinical.rows('UPDATE kvtemr_goaltarget SET kvtemr_detailtext = ? WHERE id = ?', text, id ?? '');
+  await screen.findByDisplayValue(water?.text ?? '');
+  await rename(water?.id, 'Open the tap');
+  landSync();
+  await screen.findByDisplayValue('Open the tap');
+  type('Step 1', 'Open the cold tap');
+  await rename(soap?.id, 'Fetch the soap');
+  await press('Save');
+  await isStored();
+  expect((await stepsOf(targetId)).slice(0, 2).map(({ text }) => text)).toEqual([
+    'Open the cold tap',
+    'Fetch the soap',
+  ]);
+});
+
+it('fixes the steps once a session has recorded answers to them meanwhile', async () => {
+  const landSync = catchSyncs();
+  const targetId = clinical.id('mia-steps');
+  renderRoute('TaskAnalysisStepsConfig', { targetId, hasData: false }, TaskAnalysisStepsConfigScreen);
+  await press('Add step');
+  landSync();
+  await waitFor(() => expect(screen.queryByRole('button', { name: 'Add step' })).toBeNull());
 });
 
 it('only renames the steps on which data were recorded', async () => {
