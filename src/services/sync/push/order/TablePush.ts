@@ -7,7 +7,6 @@ import type { Settlement } from '../../../../database/queue/settlePendingChange'
 import { logger } from '../../../../ground/logger/logger';
 import { isUsableEtag } from '../../../../shared/ids/entityTags';
 import type { PushResult } from '../../../http/pushLines';
-import { isFirstNarrative } from '../../conflict/sessionNarrative';
 import { wasNotSent } from '../../status/SyncCancelledBeforeSendError';
 import type { PushContext } from '../PushContext';
 import { joinPushWave, type PushWave } from '../platform/brevanPushBatches';
@@ -15,6 +14,7 @@ import { brevanPushOrgIdIfEnabled } from '../platform/brevanPushRoute';
 import { isApplied, readUpsertAnswer, sendToPlatform, upsertOf } from '../platform/platformRowPush';
 import { LEFT_QUEUED, type RowOutcome, type RowPushResult } from '../pushTypes';
 import { classifyPushFailure } from '../refusals/classifyPushFailure';
+import { mayBeOnServer } from '../rows/assertNotOnServer';
 import { assignedVersionOf } from '../rows/assignedVersionOf';
 import { buildPushBody, type PushMethod } from '../rows/cleanRecordForPush';
 import { recordsWithHeldLookups } from '../rows/dropUnheldLookups';
@@ -155,10 +155,9 @@ export class TablePush {
       if (!record) continue;
       attempt.change = { ...attempt.change, ...claim };
       attempt.content = record;
-      const { recordId, operation, sentValues, baseValues } = attempt.change;
-      const mayBeOnServer =
-        operation === 'insert' && (Boolean(sentValues || baseValues) || isFirstNarrative(table, record));
-      if (!mayBeOnServer && !hasUnsettledRequest(table, recordId)) rows.set(record, attempt);
+      const { recordId, sentValues } = attempt.change;
+      const isAskedAbout = mayBeOnServer(attempt, Boolean(sentValues));
+      if (!isAskedAbout && !hasUnsettledRequest(table, recordId)) rows.set(record, attempt);
     }
     return rows;
   }

@@ -8,12 +8,17 @@ import { platformConflict } from '../platform/platformRowPush';
 import type { RowAttempt } from './RowAttempt';
 import { readServerCopy } from './serverRows';
 
-/** Every device gives the first note of a session the same id, and what is queued with its base: another one may have made it. */
-export function mayBeOnServer({ change, content }: Pick<RowAttempt, 'change' | 'content'>): boolean {
+/**
+ * Every device gives the first note of a session the same id, and what is queued with its base: another one may have made it.
+ * `wasSent`: it went out before this push.
+ */
+export function mayBeOnServer(
+  { change, content }: Pick<RowAttempt, 'change' | 'content'>,
+  wasSent?: boolean,
+): boolean {
   if (change.operation !== 'insert' || isUsableEtag(content?.version)) return false;
-  if (change.baseValues) return true;
-  if (content && isFirstNarrative(change.tableName, content)) return true;
-  return earlierSentValues(change).length > 0;
+  if (change.baseValues || (content && isFirstNarrative(change.tableName, content))) return true;
+  return wasSent ?? earlierSentValues(change).length > 0;
 }
 
 /** Throws a version conflict. */
