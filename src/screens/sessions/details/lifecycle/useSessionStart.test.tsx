@@ -2,6 +2,7 @@
 import { act, renderHook } from '@testing-library/react';
 import { expect, it, vi } from 'vitest';
 import * as evvSessions from '../../../../queries/sessions/evvSessions';
+import { useAuthStore } from '../../../../stores/auth/useAuthStore';
 import type { StartSessionResult } from '../../../../stores/sessions/SessionsState';
 import { useSessionsStore } from '../../../../stores/sessions/useSessionsStore';
 import type { StartLocation } from '../location/useStartLocation';
@@ -30,9 +31,17 @@ it('speaks of the location only while the session starts', async () => {
   expect(location.showWaiting).toHaveBeenCalledOnce();
 });
 
-it('tells of a start that failed also on the screen that people have gone to', async () => {
-  const failed = { started: false, capturesStartLocation: false, failure: 'write-failed' } as const;
-  useSessionsStore.setState({ startSession: async () => failed });
+it.each([
+  ['is told of also on the screen that people have gone to', 'clinician', 1],
+  ['is no news for the next person', 'somebody else', 0],
+])('a start that failed %s', async (_case, userId, told) => {
+  useAuthStore.setState({ userId: 'clinician' });
+  useSessionsStore.setState({
+    startSession: async () => {
+      useAuthStore.setState({ userId });
+      return { started: false, capturesStartLocation: false, failure: 'write-failed' };
+    },
+  });
   const screen = { sessionId: 'own', isHere: () => false, getSession: () => null } as Partial<FlowScreen>;
   const location = { beginStart: () => ({}), showWaiting: vi.fn() } as Partial<StartLocation>;
   const { result } = renderHook(() =>
@@ -40,7 +49,7 @@ it('tells of a start that failed also on the screen that people have gone to', a
   );
   showToast.mockClear();
   await act(() => result.current.startNow());
-  expect(showToast).toHaveBeenCalledExactlyOnceWith(
-    expect.objectContaining({ message: 'The session did not start. Try Start again.' }),
+  expect(showToast.mock.calls).toEqual(
+    Array(told).fill([expect.objectContaining({ message: 'The session did not start. Try Start again.' })]),
   );
 });

@@ -6,6 +6,7 @@ import { featureFlagService } from '../../../../ground/flags/featureFlagService'
 import { isEvvSession } from '../../../../queries/sessions/evvSessions';
 import { isDirectTreatmentClass } from '../../../../services/sessions/status/sessionStatusRules';
 import { useDataCollectionStore } from '../../../../stores/observations/useDataCollectionStore';
+import { takeAccountGuard } from '../../../../stores/sessions/accountGuard';
 import type { StartSessionResult } from '../../../../stores/sessions/SessionsState';
 import { useSessionsStore } from '../../../../stores/sessions/useSessionsStore';
 import type { StartLocation } from '../location/useStartLocation';
@@ -51,13 +52,14 @@ export function useSessionStart(
     if (isStarting) return;
     setIsStarting(true);
     const callbacks = location.beginStart();
+    const account = takeAccountGuard();
     void isEvvSession(sessionId).then((isEvv) => setIsLocationPending(isEvv !== false));
     try {
       const result = await useSessionsStore.getState().startSession(sessionId, callbacks, pressedAt);
       const { encounterAssignmentId, setSessionStatus } = useDataCollectionStore.getState();
       if (result.started && encounterAssignmentId === sessionId) setSessionStatus('in-progress');
       // Also to those who have gone on: they take the session for a running one.
-      if (result.failure) showFailure(result.failure);
+      if (result.failure && account.isSameUser()) showFailure(result.failure);
       if (result.started && screen.isHere()) showStarted(result);
     } finally {
       setIsStarting(false);
