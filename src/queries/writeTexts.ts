@@ -13,7 +13,10 @@ export interface EditedText {
   readonly shown: string | undefined;
 }
 
-/** An emptied text is stored as null, and nothing is written for one that is as it was. False when there is no such row. Rejects with `ChangedMeanwhileError` when somebody else has changed a text since. */
+/**
+ * An emptied text is stored as null, and nothing is written for one that is as it was. False when there is no such row.
+ * Rejects with `ChangedMeanwhileError` when somebody else has changed a text since.
+ */
 export async function writeTexts(
   tx: QueuedWriter,
   table: TableName,

@@ -110,8 +110,8 @@ export async function listLibraryTargetDefinitions(
 }
 
 /**
- * The learner's targets made from a definition of the goal, or from the goal itself, which is no definition. Those of another episode of care
- * than the given one don't count: the care plan doesn't show them, and they may be taught anew.
+ * The learner's targets made from a definition of the goal, or from the goal itself, which is no definition. Those of another
+ * episode of care than the given one don't count: the care plan doesn't show them, and they may be taught anew.
  */
 export function listPatientTargetsForDefinition(
   learnerId: string,

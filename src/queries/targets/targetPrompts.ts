@@ -77,8 +77,8 @@ export async function setActivePromptLevel(
 }
 
 /**
- * Brings the level into force to which a rule leads from that of the given change, as when prompts fade; false when another change has followed it
- * already. Devices that let them fade from the same change make one change of it.
+ * Brings the level into force to which a rule leads from that of the given change, as when prompts fade; false when another
+ * change has followed it already. Devices that do so from the same change make one change of it.
  */
 export function fadePromptLevel(
   targetId: string,

@@ -123,7 +123,7 @@ export async function writePhaseProgressionConfig(
   }
 }
 
-/** Does nothing while the phase progression is off. Step rules are not copied, and a rule that was copied before stays as it is. */
+/** Does nothing while the phase progression is off. Step rules stay behind, and what was copied before stays as it is. */
 export async function copyPhaseChangeCriteria(
   source: PhaseRuleOwner,
   destination: PhaseRuleOwner,
