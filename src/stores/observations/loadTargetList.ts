@@ -6,6 +6,7 @@ import { logger } from '../../ground/logger/logger';
 import { startSpanIfTracing } from '../../ground/reporting/tracing';
 import { AssignmentNotFoundError, probeAssignmentGone } from '../../queries/sessions/listedAssignments';
 import { getAssignmentIdById } from '../../queries/sessions/sessions';
+import { isAbcObservationMeasure } from '../../services/observations/abcMeasureRules';
 import { hideTargets } from '../../services/observations/hideTargets';
 import { loadFromBundledDb } from '../../services/observations/loading/loadFromBundledDb';
 import { awaitDataCollectionWrites } from '../../services/observations/persistence/dataCollectionWrites';
@@ -16,6 +17,7 @@ import { hasBegun } from '../../services/observations/taskAnalysisSteps';
 import type { SessionStatus } from '../../shared/sessions/sessionStatusTypes';
 import { useAuthStore } from '../auth/useAuthStore';
 import type { DataCollectionStore, TargetListTrigger } from './DataCollectionState';
+import { showStoredData } from './dataPoints';
 import { findListRow, findOpenTarget, showFollowedSettings } from './listRows';
 import { beginLoad, loadGenerations } from './loadGenerations';
 import { loadTargetDetail } from './openTarget';
@@ -87,7 +89,7 @@ export async function loadTargetsForSession(
     }
     span?.setAttribute('items_count', loaded.listItems.length);
     store.setState({ ...loaded, isLoading: false, error: null, listLoadedAtWriteEpoch });
-    followSettings(store);
+    followListRow(store);
   } catch (error) {
     span?.setStatus({ code: STATUS_ERROR, message: 'internal_error' });
     const gone =
@@ -132,8 +134,8 @@ async function readTargetList(
   return { patientId, encounterServiceId, ...hideTargets(items, targets, sessionStatus === 'submitted') };
 }
 
-/** What was collected on the open target stays, unless it is collected in another way by now. */
-function followSettings(store: DataCollectionStore): void {
+/** The open target is as its row tells. One that is measured in another way by now is opened anew. */
+function followListRow(store: DataCollectionStore): void {
   const { currentTarget, currentTrials } = store.getState();
   const open = currentTarget && findOpenTarget(store, currentTarget.id);
   const row = open && findListRow(store, open.id);
@@ -142,6 +144,15 @@ function followSettings(store: DataCollectionStore): void {
     isTaskAnalysis(row) && JSON.stringify(row.taskAnalysisSteps) !== JSON.stringify(open.taskAnalysisSteps);
   const isOutdated =
     row.formOfMeasureDetail !== open.formOfMeasureDetail || (hasOtherSteps && !currentTrials.some(hasBegun));
-  if (isOutdated) void loadTargetDetail(store, row.id);
-  else showFollowedSettings(store, row);
+  if (isOutdated) {
+    void loadTargetDetail(store, row.id);
+    return;
+  }
+  showFollowedSettings(store, row);
+  // Another device may have recorded on it, too. The trials of a task analysis are being answered.
+  const hasOtherData = row.totalTrials !== open.totalTrials || row.correctTrials !== open.correctTrials;
+  const hasEntries = !isTaskAnalysis(row) && !isAbcObservationMeasure(row.formOfMeasureDetail);
+  if (hasOtherData && hasEntries && !store.getState().isTargetDetailLoading) {
+    void showStoredData(store, store.getState().encounterServiceId, row.id);
+  }
 }

@@ -148,6 +148,9 @@ describe('a data point', () => {
       await clinical.put('msemr_observationcomponent', { id: entryId, ...fields });
     }
     await store().loadTargetsForSession(session.sessionId(), 'in-progress', 'sync_refresh');
+    // Beside its row the open target must not tell another figure.
+    await vi.waitFor(() => expect(store().currentComponents).toHaveLength(3));
+    expect(store().currentTarget).toMatchObject({ totalTrials: 3, correctTrials: 3 });
     store().addDttObservation(id, false);
     const shown = { totalTrials: 4, correctTrials: 3, score: 75 };
     await vi.waitFor(() => expect(row('mia-trials')).toMatchObject(shown));
