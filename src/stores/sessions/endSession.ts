@@ -1,8 +1,10 @@
 // Ends a session on this device. The screen follows at once; whatever fails, the session does not stay in progress.
+
 import { databaseService } from '../../database/databaseService';
 import { analyticsService } from '../../ground/analytics/analyticsService';
 import { logger } from '../../ground/logger/logger';
 import { trackCommand } from '../../ground/platform/commandGate';
+import { presentTime } from '../../ground/platform/serverClock';
 import { changeSessionRow, getAssignmentStatusForEncounter } from '../../queries/sessions/sessions';
 import { EndObservationsService } from '../../services/sessions/ending/EndObservationsService';
 import {
@@ -25,7 +27,7 @@ export function endSession(store: SessionsStore, id: string, options: EndSession
     return running;
   }
   analyticsService.track('session_end_requested');
-  const endedAt = new Date();
+  const endedAt = presentTime();
   showEnded(store, id, endedAt);
   const generation = databaseService.connectionGeneration;
   const run = end(store, id, options, endedAt).finally(() => {

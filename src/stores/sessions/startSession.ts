@@ -1,11 +1,13 @@
 // Starts a session on this device. The screen follows at once; a start that could not be written is taken back.
-import { isToday } from 'date-fns';
+
+import { isSameDay } from 'date-fns';
 import { guardCurrentConnectionGeneration } from '../../database/base/connectionGeneration';
 import { isDatabaseClosedError } from '../../database/base/openFailures';
 import { databaseService } from '../../database/databaseService';
 import { analyticsService } from '../../ground/analytics/analyticsService';
 import { logger } from '../../ground/logger/logger';
 import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
+import { presentTime } from '../../ground/platform/serverClock';
 import { startClinicalFlow } from '../../services/sessions/clinicalFlow';
 import {
   askForStartLocation,
@@ -29,9 +31,9 @@ export async function startSession(
   store: SessionsStore,
   id: string,
   callbacks: StartLocationCallbacks = {},
-  pressedAt = new Date(),
+  pressedAt = presentTime(),
 ): Promise<StartSessionResult> {
-  if (isRefused(findSession(store, id))) return NOT_STARTED;
+  if (isRefused(findSession(store, id), pressedAt)) return NOT_STARTED;
   if (!databaseService.isReady()) {
     log.note(`startSession: database not ready, start refused for ${id}`);
     return { ...NOT_STARTED, failure: 'database-not-ready' };
@@ -71,9 +73,9 @@ export async function startSession(
   return { started: true, capturesStartLocation: isLocationGranted };
 }
 
-function isRefused(known: Session | null): boolean {
+function isRefused(known: Session | null, pressedAt: Date): boolean {
   if (!known) return false;
-  if (!isToday(parseDateMs(known.startDate))) {
+  if (!isSameDay(parseDateMs(known.startDate), pressedAt)) {
     log.warn(`startSession: skipping DB write for non-same-day session ${known.id}`);
     return true;
   }

@@ -1,4 +1,5 @@
 // The first card of the home screen: the running session, else the next one of today, and the way to today's schedule.
+
 import { useIsFocused } from '@react-navigation/native';
 import { useEffect, useMemo, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
@@ -6,6 +7,7 @@ import { Touchable } from '../../../components/buttons/Touchable';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { Icon } from '../../../components/icons/Icon';
 import { ListChevron } from '../../../components/lists/ListChevron';
+import { presentTime } from '../../../ground/platform/serverClock';
 import { borderRadius, spacing, typography, withAlpha } from '../../../ground/theme/themeTokens';
 import type { Session } from '../../../services/sessions/list/Session';
 import type { SessionTab } from '../todos/HomeTodoGroup';
@@ -23,15 +25,15 @@ const RUNNING_CLOCK_MS = 1000;
 const IDLE_CLOCK_MS = 30_000;
 
 export function TodaySessionCard({ sessions, onOpenSession, onOpenSchedule }: TodaySessionCardProps) {
-  const [now, setNow] = useState(() => new Date());
+  const [now, setNow] = useState(presentTime);
   const today = useMemo(() => pickTodaySession(sessions, now), [sessions, now]);
   const isRunning = today.state === 'in-progress';
   // Home stays below the other tabs for hours, where nobody sees the seconds go by.
   const isFocused = useIsFocused();
   useEffect(() => {
     if (!isFocused) return undefined;
-    setNow(new Date());
-    const clock = setInterval(() => setNow(new Date()), isRunning ? RUNNING_CLOCK_MS : IDLE_CLOCK_MS);
+    setNow(presentTime());
+    const clock = setInterval(() => setNow(presentTime()), isRunning ? RUNNING_CLOCK_MS : IDLE_CLOCK_MS);
     return () => clearInterval(clock);
   }, [isRunning, isFocused]);
 

@@ -1,7 +1,9 @@
 // Ends a session whose behaviours are all accounted for, and starts the one that follows it.
+
 import { databaseService } from '../../../database/databaseService';
 import { logger } from '../../../ground/logger/logger';
 import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
+import { presentTime } from '../../../ground/platform/serverClock';
 import { getAssignmentStatusForEncounter } from '../../../queries/sessions/sessions';
 import type { ConfirmZeroBehaviorsParams } from '../../../routes/routes';
 import { hasSessionEnded } from '../../../services/sessions/status/sessionStatusRules';
@@ -20,7 +22,7 @@ export async function endConfirmedSession(
   onLocationFailure: (sessionId: string) => () => void,
 ): Promise<void> {
   const { encounterAssignmentId, startSessionAfter, keepScheduledEnd, earlyEndAtIso } = params;
-  const pressedAt = new Date();
+  const pressedAt = presentTime();
   const endingId = startSessionAfter
     ? await readRunningId(encounterAssignmentId)
     : await keepUnlessEnded(encounterAssignmentId);

@@ -1,9 +1,11 @@
 // The end of a session with its data: settles the summary of every target that has data, ends the session, and lets the
 // prompts of mastered targets fade. Rejects when the session could not be ended.
+
 import { DIRECT_TREATMENT_SERVICE_TYPES } from '../../../config/sessionCodes';
 import { HS_SVC_JOIN } from '../../../database/base/sessionSqlFragments';
 import { databaseService } from '../../../database/databaseService';
 import { logger } from '../../../ground/logger/logger';
+import { presentTime } from '../../../ground/platform/serverClock';
 import { SERVICE_CHAIN_GAP_SQL, type ServiceChainGap } from '../../../queries/sessions/serviceChainGapSql';
 import {
   assignmentHas1OrMoreObservations,
@@ -40,7 +42,7 @@ const log = logger.child('EndObservationsService');
 export const EndObservationsService = {
   async endObservations({
     encounterServiceId: id,
-    endedAt = new Date(),
+    endedAt = presentTime(),
     ...request
   }: EndObservationsRequest): Promise<EndSessionResult> {
     if (!id) throw new Error('encounterServiceId is required');

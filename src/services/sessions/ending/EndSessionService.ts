@@ -1,11 +1,13 @@
 // Ends a session on this device: decides whether it is ready to submit, stamps its real end, and has the server validate
 // it again. The place where a verified visit ended is captured afterwards and never delays the end.
+
 import { guardCurrentConnectionGeneration } from '../../../database/base/connectionGeneration';
 import { databaseService } from '../../../database/databaseService';
 import { analyticsService } from '../../../ground/analytics/analyticsService';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import { logger } from '../../../ground/logger/logger';
 import { runEncounterServicesCommand } from '../../../ground/platform/commandGate';
+import { presentTime } from '../../../ground/platform/serverClock';
 import { getSessionTimingFeatureFlag } from '../../../queries/environmentVariables';
 import { isEvvSession } from '../../../queries/sessions/evvSessions';
 import { assignmentHas1OrMoreObservations } from '../../../queries/sessions/sessionDataState';
@@ -88,7 +90,7 @@ export const EndSessionService = {
       `[EndSessionService] endSession: ${id}, isDT=${isDirectTreatmentSession}, hasNote=${hasSessionNote}`,
     );
     const beforeWrite = guardCurrentConnectionGeneration();
-    const endedAt = floorToMinute(request.endedAt ?? new Date());
+    const endedAt = floorToMinute(request.endedAt ?? presentTime());
     // Outside the command: a question to the user must not hold other writes up.
     const isPermissionRefused = await askForLocation(id);
     return runEncounterServicesCommand(() =>
@@ -100,7 +102,7 @@ export const EndSessionService = {
   async previewEarlyEnd(encounterAssignmentId: string): Promise<EarlyEndPreview | null> {
     const session = await getAssignmentById(encounterAssignmentId);
     if (!session) return null;
-    const now = floorToMinute(new Date());
+    const now = floorToMinute(presentTime());
     const period = periodOf(session);
     if (!period.end || !isSameLocalDay(now, period) || !isEarlyEnd(now, period)) return null;
     if (await getSessionTimingFeatureFlag()) return null;

@@ -1,4 +1,5 @@
 import { featureFlagService } from '../../../../ground/flags/featureFlagService';
+import { presentTime } from '../../../../ground/platform/serverClock';
 import { getSessionActivityThresholdSettings } from '../../../../queries/environmentVariables';
 import { elapsedSessionMinutes } from '../../../../services/sessions/inSessionGuidance';
 import {
@@ -25,7 +26,7 @@ export function useActivityWarning(facts: SessionFacts, { targets }: SessionTarg
   if (!isActive || !thresholds) return null;
   const addressed = countAddressed(targets);
   return sessionActivityWarning(thresholds, {
-    elapsedMinutes: elapsedSessionMinutes(startDate, actualStartTime, Date.now()),
+    elapsedMinutes: elapsedSessionMinutes(startDate, actualStartTime, presentTime().getTime()),
     programsAddressed: addressed.goals,
     skillAcquisitionTargetsAddressed: addressed.targets,
     behaviorReductionObjectivesAddressed: addressed.behaviors,

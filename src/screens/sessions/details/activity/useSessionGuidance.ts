@@ -1,5 +1,6 @@
 import { featureFlagService } from '../../../../ground/flags/featureFlagService';
 import { logger } from '../../../../ground/logger/logger';
+import { presentTime } from '../../../../ground/platform/serverClock';
 import {
   elapsedSessionMinutes,
   type GuidanceRule,
@@ -24,7 +25,7 @@ export function useSessionGuidance(facts: SessionFacts, { targets }: SessionTarg
   const rules = useReadValue(isActive ? id : null, loadRules, NO_RULES);
   useRedraw(isActive && rules.length > 0, () => CLOCK_MS);
   if (!isActive) return null;
-  const elapsedMinutes = elapsedSessionMinutes(startDate, actualStartTime, Date.now());
+  const elapsedMinutes = elapsedSessionMinutes(startDate, actualStartTime, presentTime().getTime());
   const triggered = triggeredGuidanceRules(rules, sessionGuidanceStats(targets, elapsedMinutes));
   const messages = new Set(triggered.map(({ message }) => message));
   return [...messages].map((message) => `• ${message}`).join('\n') || null;

@@ -1,9 +1,11 @@
 // Starts the session of a screen. Only one session runs at a time: while another one does, the clinician goes on with that
 // one, or ends it through the same gates as on its own screen and then starts this one.
+
 import { databaseService } from '../../../../database/databaseService';
 import { formatDate, formatTime } from '../../../../ground/dates/formatDates';
 import { logger } from '../../../../ground/logger/logger';
 import { ask } from '../../../../ground/platform/ask';
+import { presentTime } from '../../../../ground/platform/serverClock';
 import type { Session } from '../../../../services/sessions/list/Session';
 import { isDirectTreatmentClass } from '../../../../services/sessions/status/sessionStatusRules';
 import { useAuthStore } from '../../../../stores/auth/useAuthStore';
@@ -108,7 +110,7 @@ export class SessionStartFlow {
       });
       return;
     }
-    const pressedAt = new Date();
+    const pressedAt = presentTime();
     const failure = new HeldNotice(this.screen.endLocationFailure(runningId));
     const account = takeAccountGuard();
     if (runningId) {
