@@ -10,6 +10,7 @@ import { analyticsService } from '../../../ground/analytics/analyticsService';
 import { errorMessage } from '../../../ground/logger/errorMessage';
 import { alertOverLock } from '../../../ground/platform/ask';
 import { lockReasonMessage } from '../../../ground/platform/deviceLockService';
+import { hasUnsavedWork } from '../../../ground/platform/unsavedForms';
 import { NARROW_MAX_WIDTH } from '../../../ground/theme/layoutConstants';
 import { spacing } from '../../../ground/theme/themeTokens';
 import { triggerDeviceJobsPoll } from '../../../services/accounts/deviceJobs/deviceJobsService';
@@ -20,6 +21,9 @@ import { TextButton } from '../../signIn/TextButton';
 import { AccountErrorArea } from '../notices/AccountErrorArea';
 import { RemovedAccessBanner } from '../notices/RemovedAccessBanner';
 import { askToLeaveLock } from './askToLeaveLock';
+
+const UNSAVED_QUESTION =
+  'The locked screen has changes that have not been saved. They will be lost when you sign out; unlocking it keeps them.';
 
 export function LockScreen() {
   const { biometryType, isBiometricEnabled, isPinEnabled, lockReason, error } = useAuthStore();
@@ -114,7 +118,8 @@ function signInWithPassword(): void {
 }
 
 function askToSignOut(): void {
-  alertOverLock('Sign Out', 'Are you sure you want to sign out?', [
+  const question = hasUnsavedWork() ? UNSAVED_QUESTION : 'Are you sure you want to sign out?';
+  alertOverLock('Sign Out', question, [
     { text: 'Cancel', style: 'cancel' },
     { text: 'Sign Out', style: 'destructive', onPress: () => void signOut() },
   ]);
