@@ -140,8 +140,10 @@ function followListRow(store: DataCollectionStore): void {
   const open = currentTarget && findOpenTarget(store, currentTarget.id);
   const row = open && findListRow(store, open.id);
   if (!row) return;
+  // Without any, they may only have been unreadable just now.
   const hasOtherSteps =
-    isTaskAnalysis(row) && JSON.stringify(row.taskAnalysisSteps) !== JSON.stringify(open.taskAnalysisSteps);
+    row.taskAnalysisSteps !== undefined &&
+    JSON.stringify(row.taskAnalysisSteps) !== JSON.stringify(open.taskAnalysisSteps);
   const isOutdated =
     row.formOfMeasureDetail !== open.formOfMeasureDetail || (hasOtherSteps && !currentTrials.some(hasBegun));
   if (isOutdated) {

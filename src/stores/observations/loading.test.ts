@@ -14,6 +14,7 @@ import { rememberListedAssignments } from '../../queries/sessions/listedAssignme
 import { isSessionRecorded } from '../../queries/sessions/sessionDataState';
 import { loadPromptingWorkflow, savePromptingWorkflow } from '../../queries/targets/promptingWorkflow';
 import { saveTargetSettings, type TargetSettingChanges } from '../../queries/targets/saveTargetSettings';
+import * as targetDetails from '../../queries/targets/targetDetails';
 import { loadTargetHistoryItems } from '../../queries/targets/targetHistory';
 import { setActivePromptLevel } from '../../queries/targets/targetPrompts';
 import { loadCategorizedInsights } from '../../services/notes/insights/loadCategorizedInsights';
@@ -491,6 +492,15 @@ describe('an open target that is set up in another way meanwhile, as in another 
     await open('mia-rate');
     await configure('mia-rate', { observationPeriod: 120, isSessionDuration: false });
     expect(store().currentTarget).toMatchObject({ observationPeriodSeconds: 120 });
+  });
+
+  it('keeps its steps when they can not be read just now', async () => {
+    await open('mia-steps');
+    const steps = store().currentTarget?.taskAnalysisSteps;
+    expect(steps?.length).toBeGreaterThan(0);
+    vi.spyOn(targetDetails, 'loadStepsForTargets').mockRejectedValueOnce(new Error('busy'));
+    await configure('mia-steps', {});
+    expect(store().currentTarget?.taskAnalysisSteps).toEqual(steps);
   });
 
   it('asks for the steps that it has by now, until a trial has begun', async () => {
