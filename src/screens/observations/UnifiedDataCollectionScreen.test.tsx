@@ -166,6 +166,23 @@ describe('while the session runs', () => {
     expect((await summary('mia-trials'))?.kvtemr_valuetext).toContain('Tired today');
   });
 
+  it('keeps both comments when somebody on another tab does not replace that of a colleague', async () => {
+    await open('mia-trials');
+    fireEvent.change(screen.getByLabelText('Target comment'), { target: { value: 'Tired today' } });
+    await clinical.put('msemr_observation', {
+      id: session.summaryId('mia-trials'),
+      kvt_target_id: clinical.id('mia-trials'),
+      kvtemr_valuetext: 'Nurse called',
+    });
+    act(() => navigation.navigate('SessionDetails'));
+    await waitFor(() => expect(alert.mock.lastCall?.[0]).toBe('Replace Comment?'));
+    await act(async () => answerAlert('Keep Editing'));
+    await act(() => store().loadTargetDetail(clinical.id('mia-count')));
+    await waitFor(async () =>
+      expect((await summary('mia-trials'))?.kvtemr_valuetext).toBe('Nurse called\nTired today'),
+    );
+  });
+
   describe('shows the comment of a BCBA', () => {
     const comment = () =>
       clinical.put('msemr_observation', {

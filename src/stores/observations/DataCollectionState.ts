@@ -161,8 +161,11 @@ export interface TargetCommentActions {
   setCurrentNoteDraft(text: string): void;
   /** Shows the comment that is stored by now, unless another one is being typed. */
   followStoredNote(): Promise<void>;
-  /** True when stored; null when the person goes on editing, as somebody else has changed the comment meanwhile. */
-  saveCurrentTargetNote(): Promise<boolean | null>;
+  /**
+   * True when stored; null when the person goes on editing, as somebody else has changed the comment meanwhile. Who can't,
+   * as on another tab, keeps both comments.
+   */
+  saveCurrentTargetNote(canGoOn?: () => boolean): Promise<boolean | null>;
   /** Replaces the stored comment that was shown; gives what `saveCurrentTargetNote` gives. */
   saveTargetCommentEdit(text: string, shown?: string): Promise<boolean | null>;
   setTargetCommentIncludeInNarrative(include: boolean): Promise<void>;

@@ -62,7 +62,7 @@ export function createTargetCommentActions(store: DataCollectionStore): TargetCo
       }
     },
 
-    saveCurrentTargetNote: () =>
+    saveCurrentTargetNote: (canGoOn = () => true) =>
       admitDataCollectionCommand(false, async () => {
         if (!guardDataCollectionWrite(store)) return false;
         const { currentNoteDraft, savedNoteText, currentTarget, ...state } = store.getState();
@@ -74,7 +74,7 @@ export function createTargetCommentActions(store: DataCollectionStore): TargetCo
         const isIncluded = state.targetCommentIncludeInNarrative;
         const isStillOpen = openTargetAtCall(store);
         const saved = await saveComment(
-          isStillOpen,
+          () => isStillOpen() && canGoOn(),
           owner,
           currentTarget,
           { text, shown: savedNoteText },
@@ -132,7 +132,7 @@ export function createTargetCommentActions(store: DataCollectionStore): TargetCo
 
 /** Null when somebody else has changed the comment and the person goes on editing theirs. */
 async function saveComment(
-  isStillOpen: () => boolean,
+  canGoOn: () => boolean,
   { sessionId }: DataOwner,
   { id: targetId }: TargetListItem,
   { text, shown }: { readonly text: string; readonly shown: string },
@@ -143,7 +143,7 @@ async function saveComment(
     isStored = await enqueueDataCollectionWrite(() => write(...texts));
   };
   if (await saveOverShown('Comment', shown, (replaceable) => save(text, replaceable))) return isStored;
-  if (isStillOpen()) return null;
+  if (canGoOn()) return null;
   // They have left the field in which they could go on: nothing that was written is lost.
   const stored = await loadTargetObservationNote(sessionId, targetId);
   await save(`${stored.text}\n${text}`, stored.text);

@@ -51,6 +51,8 @@ export function useTargetComment(
   const wasEdited = useDataCollectionStore((state) => state.targetCommentEditedThisVisit);
   const { showToast } = useToast();
   const hasLeft = useRef(false);
+  const isInFront = useInFront();
+  const canGoOn = useEventCallback(() => isInFront);
   const follow = () => void useDataCollectionStore.getState().followStoredNote();
   useFollowStoredData(follow, target !== null && !isLoading);
 
@@ -64,7 +66,7 @@ export function useTargetComment(
 
   const [isSaving, save] = useSingleSave(async () => {
     const isEmpty = useDataCollectionStore.getState().currentNoteDraft.trim() === '';
-    const isSaved = await useDataCollectionStore.getState().saveCurrentTargetNote();
+    const isSaved = await useDataCollectionStore.getState().saveCurrentTargetNote(canGoOn);
     if (isSaved === false) alertNotSaved();
     else if (isSaved && !isEmpty) {
       const show = hasLeft.current ? showToastAfterLeaving : showToast;
@@ -86,7 +88,6 @@ export function useTargetComment(
     if (editor.isUnsaved) void editor.commit();
   });
   // A press on another tab leaves the field, which saves. What could not be saved then is tried once more.
-  const isInFront = useInFront();
   useEffect(() => {
     if (!isInFront) saveUnsaved();
   }, [isInFront, saveUnsaved]);
