@@ -16,6 +16,7 @@ import { databaseService } from '../../../database/databaseService';
 import * as sessions from '../../../queries/sessions/sessions';
 import type { ConfirmZeroBehaviorsParams } from '../../../routes/routes';
 import { subscribeSyncNotices } from '../../../services/sync/status/syncNotices';
+import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { useDataCollectionStore } from '../../../stores/observations/useDataCollectionStore';
 import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
 import { ConfirmZeroBehaviorsScreen } from './ConfirmZeroBehaviorsScreen';
@@ -233,13 +234,20 @@ it.each([
   ]);
 });
 
-it('says so when the next session did not start: its data would be missing', async () => {
+it.each([
+  ['told to who wanted it: its data would be missing', 'same', 1],
+  ['no news for the next person', 'somebody else', 0],
+])('a next session that did not start is %s', async (_case, userId, told) => {
   const notices: string[] = [];
   const unsubscribe = subscribeSyncNotices((text) => notices.push(text));
-  startSession.mockResolvedValueOnce({ started: false, capturesStartLocation: false });
+  startSession.mockImplementationOnce(async () => {
+    if (userId !== 'same') useAuthStore.setState({ userId });
+    return { started: false, capturesStartLocation: false };
+  });
   open({ endsSession: true, startSessionAfter: clinical.id('session-tomorrow') });
   await press('Confirm');
-  await waitFor(() => expect(notices.at(-1)).toContain('the new one did not start'));
+  await screen.findByText(/"initialTab":"general"/);
+  expect(notices.filter((text) => text.includes('the new one did not start'))).toHaveLength(told);
   unsubscribe();
 });
 

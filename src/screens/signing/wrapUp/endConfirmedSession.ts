@@ -10,6 +10,7 @@ import { hasSessionEnded } from '../../../services/sessions/status/sessionStatus
 import { postSyncNotice } from '../../../services/sync/status/syncNotices';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { useDataCollectionStore } from '../../../stores/observations/useDataCollectionStore';
+import { takeAccountGuard } from '../../../stores/sessions/accountGuard';
 import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
 
 const NOT_STARTED_TEXT = 'The session before has ended, but the new one did not start. Try Start again.';
@@ -40,11 +41,12 @@ export async function endConfirmedSession(
 }
 
 async function startNextSession(sessionId: string, pressedAt: Date): Promise<void> {
+  const account = takeAccountGuard();
   const { started, failure } = await useSessionsStore.getState().startSession(sessionId, {}, pressedAt);
   if (started) return;
   const context = failure === 'database-not-ready' ? [BREADCRUMB_ONLY] : [];
   log.warn('End-and-start-new: new session start was refused; it remains scheduled', ...context);
-  postSyncNotice(NOT_STARTED_TEXT);
+  if (account.isSameUser()) postSyncNotice(NOT_STARTED_TEXT);
 }
 
 /** Another device may have changed which session runs. Empty when none does. */
