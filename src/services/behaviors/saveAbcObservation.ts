@@ -16,6 +16,7 @@ import {
   type RowFields,
   updateRow,
 } from '../../queries/queuedWrites';
+import { requireTarget } from '../../queries/targets/requireTarget';
 import { mergeEditedText } from '../../shared/edits/mergeEdit';
 import { parseUtcMs } from '../../shared/time/dates';
 
@@ -66,7 +67,7 @@ const log = logger.child('AbcQueries');
 
 /**
  * Written whole or not at all, in the caller's transaction when there is one. Throws `ChangedMeanwhileError` when a text
- * was changed on the form and elsewhere.
+ * was changed on the form and elsewhere, and `TargetGoneError` when the objective of a new observation was removed.
  */
 export async function saveAbcObservation(input: AbcObservationInput, db?: QueuedWriter): Promise<void> {
   if (!db) return changeAndSend((tx) => saveAbcObservation(input, tx));
@@ -82,6 +83,7 @@ export async function saveAbcObservation(input: AbcObservationInput, db?: Queued
     const fields = changedFieldsOf(input, stored);
     if (Object.keys(fields).length > 0) await updateRow(db, OBSERVATION, observationId, fields, now);
   } else {
+    await requireTarget(db, input.goalId);
     const origin = {
       msemr_code_id: OBSERVATION_CODE_IDS.AbcObservation,
       kvt_target_id: input.goalId,

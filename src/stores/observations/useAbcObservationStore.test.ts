@@ -4,6 +4,7 @@ import { databaseService } from '../../database/databaseService';
 import { featureFlagService } from '../../ground/flags/featureFlagService';
 import { resetAllStores } from '../../ground/platform/StoreResetRegistry';
 import { listBehaviorObjectives } from '../../queries/carePlan/objectives';
+import { deleteTarget } from '../../queries/targets/targets';
 import { isAbcReviewPending } from '../../services/behaviors/abcReviewItems';
 import { type AbcEvent, useAbcObservationStore } from './useAbcObservationStore';
 
@@ -105,6 +106,16 @@ describe('an event', () => {
     await expect(store().saveEvent(event(changes))).rejects.toThrow(message);
     expect(push).not.toHaveBeenCalled();
   });
+});
+
+it('refuses a new event of an objective that another tab or a colleague has removed', async () => {
+  const goalId = clinical.id('mia-throwing-abc');
+  await deleteTarget(goalId);
+  const refused = event({ goalId, create: null });
+  await expect(store().saveEvent(refused)).rejects.toThrow('This target was removed in the meantime.');
+  expect(await clinical.rows('SELECT 1 FROM msemr_observation WHERE id = ?', refused.observationId)).toEqual(
+    [],
+  );
 });
 
 describe('the review of a captured behaviour', () => {

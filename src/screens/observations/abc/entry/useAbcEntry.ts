@@ -6,6 +6,7 @@ import { isFutureDate } from '../../../../ground/dates/formatDates';
 import { generateId } from '../../../../ground/ids/ids';
 import { logger } from '../../../../ground/logger/logger';
 import { saveFormOverShown } from '../../../../ground/platform/saveOverShown';
+import { TargetGoneError } from '../../../../queries/targets/requireTarget';
 import type { AbcCaptureParams } from '../../../../routes/routes';
 import { updateTypedBehavior } from '../../../../services/behaviors/behaviorPlans';
 import { trackDataCollectionWrite } from '../../../../services/observations/persistence/dataCollectionWrites';
@@ -167,7 +168,8 @@ function useSaving(store: (finished: boolean) => Promise<boolean>, refusal: () =
       return await trackDataCollectionWrite(store(finished));
     } catch (error) {
       log.error(SAVE_FAILED, error);
-      Alert.alert('Error', `${SAVE_FAILED}.`);
+      const reason = error instanceof TargetGoneError ? ` ${error.message}` : '';
+      Alert.alert('Error', `${SAVE_FAILED}.${reason}`);
       return false;
     } finally {
       isRunning.current = false;
