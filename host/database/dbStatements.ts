@@ -13,8 +13,8 @@ const REACHES_FILES = /(?:^|;)\s*(?:EXPLAIN\s+)?(?:ATTACH\b|VACUUM\b[^;]*\bINTO\
 
 /** Statements that once read so many rows read them as JSON from then on. */
 const MANY_ROWS = 32;
-/** What these make, SQLite would nest into the JSON in place of its text. */
-const MAKES_JSON = /json|->/i;
+/** What these make, SQLite would nest into the JSON in place of its text. A list of ids that is only looked through makes none. */
+const MAKES_JSON = /(?<!\bIN \(SELECT value FROM )\bjson|->/i;
 
 /** A statement for several rows writes each of them faster; above this it gains nothing more. */
 const ROWS_PER_INSERT = 50;

@@ -232,6 +232,19 @@ describe('statements', () => {
     expect(Array.from(readTwice('SELECT * FROM t')[1]?.w as Uint8Array)).toEqual([0, 255]);
   });
 
+  it('hands long reads on as JSON, also those of rows that a list names', () => {
+    core = startCore({ packRows: (_, json) => [{ json: new TextDecoder().decode(json) }] });
+    const handle = open();
+    exec(handle, 'CREATE TABLE t (id)');
+    const ids = JSON.stringify(Array.from({ length: 40 }, (_, index) => index));
+    exec(handle, 'INSERT INTO t SELECT value FROM json_each(?)', [ids]);
+    const readTwice = (sql: string) => [exec(handle, sql, [ids]), exec(handle, sql, [ids])][1]?.rows;
+    expect(readTwice('SELECT id FROM t WHERE id IN (SELECT value FROM json_each(?)) ORDER BY id')).toEqual([
+      { json: ids.replace(/\d+/g, '[$&]') },
+    ]);
+    expect(readTwice('SELECT value FROM json_each(?)')).toHaveLength(40);
+  });
+
   it('leaves nothing of a batch or a columnar write that fails half-way', () => {
     const handle = open();
     exec(handle, 'CREATE TABLE t (a NOT NULL)');
