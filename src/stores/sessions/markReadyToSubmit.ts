@@ -42,7 +42,15 @@ function mark(store: SessionsStore, session: Session): void {
   if (!readiness.isHeld && !mayBecomeReady(session)) return;
   if (!readiness.isHeld && !isNotEnded(session)) showReady(store, session, readiness);
   const beforeWrite = guardCurrentConnectionGeneration();
-  runTrackedSessionWrite('markReadyToSubmit', () => write(store, session, readiness, beforeWrite));
+  runTrackedSessionWrite('markReadyToSubmit', async () => {
+    try {
+      await write(store, session, readiness, beforeWrite);
+    } catch (error) {
+      // Nobody should take it for one that can be submitted.
+      void store.getState().loadSessions();
+      throw error;
+    }
+  });
 }
 
 function showReady(

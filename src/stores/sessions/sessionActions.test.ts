@@ -616,6 +616,15 @@ describe('a session that is ready', () => {
     expect(shown()?.assignmentStatus).toBe('Scheduled');
   });
 
+  it('is shown as it was when that could not be written', async () => {
+    await change({ statuscode: 'Incomplete', kvt_validationstatus: null });
+    await store().loadSessions();
+    vi.spyOn(sessions, 'changeSessionRow').mockRejectedValue(new Error('disk I/O error'));
+    store().markReadyToSubmit(sessionId());
+    expect(shown()?.assignmentStatus).toBe('ReadytoSubmit');
+    await vi.waitFor(() => expect(shown()?.assignmentStatus).toBe('Incomplete'));
+  });
+
   /** So that only the verdict is missing. */
   const completeData = () =>
     vi.spyOn(sessionDataState, 'getObservationDataForEncounters').mockImplementation(
