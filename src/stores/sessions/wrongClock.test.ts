@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { setUpClinicalDb } from '../../../tests/support/database/clinicalDb';
 import { databaseService } from '../../database/databaseService';
 import { noteServerDate } from '../../ground/platform/serverClock';
+import * as environmentVariables from '../../queries/environmentVariables';
 import { getAssignmentById } from '../../queries/sessions/sessions';
 import { syncService } from '../../services/sync/syncService';
 import { toSqlUtcDateTime } from '../../shared/time/dates';
@@ -52,5 +53,24 @@ it.each([
   expect(await getAssignmentById(id)).toMatchObject({
     actualPeriodStart: toSqlUtcDateTime(fromNoon(5)),
     actualPeriodEnd: toSqlUtcDateTime(fromNoon(45)),
+  });
+});
+
+it('a session is as long as it was when the time zone of the device changes while it runs', async () => {
+  vi.spyOn(environmentVariables, 'getSessionTimingFeatureFlag').mockResolvedValue(true);
+  vi.setSystemTime(noon);
+  answerAt(noon);
+  const id = clinical.id('session-today-1300');
+  const store = useSessionsStore.getState();
+  await store.setViewMode('day');
+  await store.startSession(id);
+  pass(40);
+  vi.stubEnv('TZ', 'America/Los_Angeles');
+  await store.endSession(id);
+  vi.unstubAllEnvs();
+  expect(await getAssignmentById(id)).toMatchObject({
+    periodStart: toSqlUtcDateTime(noon),
+    periodEnd: toSqlUtcDateTime(fromNoon(40)),
+    duration: 40,
   });
 });
