@@ -9,6 +9,8 @@ export interface PickerToggleRowProps {
   readonly expanded: boolean;
   readonly onToggleExpand: () => void;
   readonly toggleA11yLabel?: string;
+  /** Whose value it is, where the label tells only the value. */
+  readonly toggleA11yHint?: string;
   readonly valueTextStyle?: StyleProp<TextStyle>;
   readonly style?: StyleProp<ViewStyle>;
 }
@@ -20,6 +22,7 @@ export function PickerToggleRow(props: PickerToggleRowProps) {
     <Touchable
       accessibilityRole="button"
       accessibilityLabel={props.toggleA11yLabel ?? `${valueLabel}, ${expanded ? 'close' : 'open'} picker`}
+      accessibilityHint={props.toggleA11yHint}
       accessibilityState={{ expanded }}
       hitSlop={12}
       onPress={onToggleExpand}

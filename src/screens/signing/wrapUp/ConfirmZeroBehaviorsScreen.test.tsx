@@ -75,6 +75,16 @@ async function give(measure: string, picker: string, value: string) {
   fireEvent.change(await screen.findByLabelText(picker), { target: { value } });
 }
 
+it('tells of each value which behavior it is for', async () => {
+  open();
+  const pickers = await screen.findAllByRole('button', { name: /open picker$/ });
+  expect(pickers.map((picker) => picker.getAttribute('aria-description')).sort()).toEqual([
+    'Throwing things, Total Count',
+    'Throwing things, Total Count (Rate)',
+    'Throwing things, Total Duration',
+  ]);
+});
+
 it('records what happened, confirms what did not, and ends the session', async () => {
   open({ endsSession: true, keepScheduledEnd: true });
   await give('Total Count', 'Select count', '3');

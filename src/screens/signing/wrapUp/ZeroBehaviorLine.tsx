@@ -46,6 +46,7 @@ export const ZeroBehaviorLine = memo(function ZeroBehaviorLine(props: ZeroBehavi
         </View>
         <PickerToggleRow
           valueLabel={behaviorValueLabel(row)}
+          toggleA11yHint={`${row.name}, ${measureLabel(row)}`}
           color={primaryTextStrong}
           expanded={isOpen}
           onToggleExpand={toggle}
