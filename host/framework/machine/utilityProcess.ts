@@ -34,7 +34,8 @@ class WorkerProcess
     super();
     this.child = fork(RUNTIME, [modulePath, ...args], {
       env: options.env ?? process.env,
-      execArgv: [],
+      // Its large messages lie outside the engine's heap: collected early, their memory serves again while it is warm.
+      execArgv: ['--max-semi-space-size=1'],
       serialization: 'advanced',
       detached: true,
     });
