@@ -6,6 +6,7 @@
 //                the build uses the practice server
 
 import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { createRequire } from 'node:module';
 import { join, resolve } from 'node:path';
 import { parseArgs } from 'node:util';
 import { build as bundle } from 'esbuild';
@@ -35,6 +36,20 @@ const HOST_START = [
   "const hostFile = require('node:url').pathToFileURL(__filename).href;",
   'const builtIn = (module) => Object.create(module, { default: { value: module } });',
 ].join(' ');
+
+const DRIVER = 'better-sqlite3-multiple-ciphers';
+
+/** Node would read the database driver from a dozen files and search for its program, before the engine may start. */
+const driverInside = {
+  name: 'driver-inside',
+  setup(host) {
+    const path = createRequire(import.meta.url).resolve(DRIVER);
+    const contents = `module.exports = () => require('${DRIVER}/build/Release/better_sqlite3.node');`;
+    host.onResolve({ filter: new RegExp(`^${DRIVER}$`) }, () => ({ path }));
+    host.onResolve({ filter: /^bindings$/ }, () => ({ path: 'bindings', namespace: 'driver' }));
+    host.onLoad({ filter: /^bindings$/, namespace: 'driver' }, () => ({ contents, resolveDir: hostDir }));
+  },
+};
 
 const hostDir = join(outdir, 'host');
 rmSync(hostDir, { recursive: true, force: true });
@@ -70,6 +85,7 @@ async function bundleHost() {
     banner: { js: HOST_START },
     define: { ...define, 'import.meta.url': 'hostFile' },
     packages: 'external',
+    plugins: [driverInside],
     write: false,
   });
   mkdirSync(hostDir, { recursive: true });

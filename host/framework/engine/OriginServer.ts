@@ -48,8 +48,6 @@ export class OriginServer {
 
   /** The port, always the same. */
   listen(): Promise<number> {
-    // The first answer loads Node's whole fetch; there is time for that while the engine starts.
-    if (!this.port) setImmediate(() => new Response());
     this.port ??= new Promise((resolve, reject) => {
       this.server.once('error', reject);
       this.server.listen(0, '127.0.0.1', () => resolve((this.server.address() as AddressInfo).port));
@@ -60,6 +58,11 @@ export class OriginServer {
   /** The address that a new window starts on leads on to the target once that is ready. */
   leadFromStart(id: string, target: Promise<string>): void {
     this.startTargets.set(id, target);
+  }
+
+  /** Answers a request that nobody has made: the first answer loads Node's whole fetch. */
+  async rehearse(address: string): Promise<void> {
+    await (await this.handlers.serve(new Request(address))).arrayBuffer();
   }
 
   /** Keeps the block until a page has fetched it. */

@@ -146,6 +146,11 @@ export class BrowserWindow extends EventEmitter<BrowserWindowEvents> implements 
       return engineUrl;
     };
     originServer.leadFromStart(id, prepareTarget());
+    // There is time for this while the engine starts, and none once the page is there.
+    setImmediate(() => {
+      this.webContents.prepareScripts();
+      originServer.rehearse(url).catch(ignoreGonePage);
+    });
     if (!isSized)
       void this.webContents.whenAttached().then(() => this.changeBounds(() => ({ width, height })));
   }

@@ -28,7 +28,7 @@ import { portIds } from './messagePorts';
 import { PageChannel } from './PageChannel';
 import { PageLoads } from './PageLoads';
 import { CALL_BINDING, type DrawnMenuItem, PAGE_WORLD, type PageMessage } from './pageMessages';
-import { pageScripts } from './pageScripts';
+import { type PageScript, pageScripts } from './pageScripts';
 import { type OpenedWindow, WindowOpenDecisions, type WindowOpenHandler } from './WindowOpenDecisions';
 
 const PAPER_INCHES = { Letter: [8.5, 11], A4: [8.27, 11.69] } as const;
@@ -83,6 +83,7 @@ export class PageContents extends EventEmitter<WebContentsEvents> implements Web
   private readonly attached: Promise<AttachedPage>;
   private resolveAttached: (page: AttachedPage) => void = () => {};
   private page: AttachedPage | null = null;
+  private scripts: PageScript[] | null = null;
   private gone = false;
   private crashed = false;
 
@@ -106,6 +107,12 @@ export class PageContents extends EventEmitter<WebContentsEvents> implements Web
 
   get targetId(): string | undefined {
     return this.page?.session.targetId;
+  }
+
+  /** Puts together what the page gets before its own scripts. Done before the page is there, it needn't wait for it. */
+  prepareScripts(): PageScript[] {
+    this.scripts ??= pageScripts(this.id, this.originServer.secretPath, this.preferences);
+    return this.scripts;
   }
 
   /** Prepares the page; the caller then lets it run. */
@@ -136,9 +143,7 @@ export class PageContents extends EventEmitter<WebContentsEvents> implements Web
       ...(this.reportsRequests() ? [session.send('Network.enable', EVENTS_ONLY)] : []),
       session.send('Runtime.addBinding', { name: CALL_BINDING, executionContextName: PAGE_WORLD }),
       session.send('Emulation.setScriptExecutionDisabled', { value: this.preferences.javascript === false }),
-      ...pageScripts(this.id, this.originServer.secretPath, this.preferences).map((script) =>
-        session.send('Page.addScriptToEvaluateOnNewDocument', script),
-      ),
+      ...this.prepareScripts().map((script) => session.send('Page.addScriptToEvaluateOnNewDocument', script)),
       ...(backgroundColor ? [session.send(BACKGROUND, { color: toColor(backgroundColor) })] : []),
       startInterception(page.interception),
     ]);
