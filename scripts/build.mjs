@@ -47,7 +47,10 @@ const driverInside = {
     const contents = `module.exports = () => require('${DRIVER}/build/Release/better_sqlite3.node');`;
     host.onResolve({ filter: new RegExp(`^${DRIVER}$`) }, () => ({ path }));
     host.onResolve({ filter: /^bindings$/ }, () => ({ path: 'bindings', namespace: 'driver' }));
-    host.onLoad({ filter: /^bindings$/, namespace: 'driver' }, () => ({ contents, resolveDir: hostDir }));
+    host.onLoad({ filter: /^bindings$/, namespace: 'driver' }, () => ({
+      contents,
+      resolveDir: import.meta.dirname,
+    }));
   },
 };
 
