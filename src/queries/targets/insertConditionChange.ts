@@ -2,6 +2,7 @@
 import { CONDITION_CHANGE_CODE_ID, MANUAL_CONDITION_CHANGE_CATEGORY_ID } from '../../config/clinicalIds';
 import { generateId } from '../../ground/ids/ids';
 import { changedFields, mergeEditedText } from '../../shared/edits/mergeEdit';
+import { withoutMachineLines } from '../../shared/observations/observationNotes';
 import { isoToSqlDateTime } from '../../shared/time/dates';
 import { changeObservation } from '../changeObservation';
 import { changeAndSend, insertRow, type QueuedWriter, sqlNow } from '../queuedWrites';
@@ -30,7 +31,12 @@ export async function updateConditionChange(
   const { label, dateIso } = changes;
   const isKnown = await changeObservation(id, ({ kvtemr_valuetext: stored }) => ({
     ...(label !== undefined && {
-      kvtemr_valuetext: mergeEditedText(shown.label, label, stored as string | null, 'condition'),
+      kvtemr_valuetext: mergeEditedText(
+        shown.label,
+        withoutMachineLines(label),
+        stored as string | null,
+        'condition',
+      ),
     }),
     ...(dateIso !== undefined && { msemr_effectivetypedatetime: isoToSqlDateTime(dateIso) }),
     UpdatedAt: sqlNow(),
@@ -51,7 +57,7 @@ export async function writeConditionChange(
     kvt_target_id: targetId,
     msemr_subjecttypepatient_id: patientId,
     kvt_performer_id: requireLoggedInUserId(),
-    kvtemr_valuetext: label,
+    kvtemr_valuetext: withoutMachineLines(label),
     msemr_effectivetypedatetime: isoToSqlDateTime(dateIso),
     msemr_status: 'final',
   });
