@@ -3,6 +3,7 @@
 // the choice stays in force, as it would have on one device, and the fade stands before it in the history. Of two choices the
 // newer one counts, and whoever made it has the target's own row say so, too.
 import { DELETED_PROMPT_LEVEL_SEQUENCE, SYSTEM_CONTACT_ID } from '../../../config/clinicalIds';
+import { IN_ID_LIST, idInAnyCase, inAnyCaseSql } from '../../../database/base/idList';
 import { databaseService } from '../../../database/databaseService';
 import { logger } from '../../../ground/logger/logger';
 import { changeAndSend, updateRow } from '../../../queries/queuedWrites';
@@ -81,13 +82,13 @@ function readOverwrittenChoices(userId: string): Promise<Omit<StoredChange, 'isA
          row_number() OVER (PARTITION BY lower(change.kvt_target_id) ORDER BY ${changedOn} DESC, change.id DESC) AS place
        FROM ${ACTIVITY} change LEFT JOIN kvt_promptlevel level ON level.id = change.kvt_promptlevel_id
        WHERE change.kvt_changedon IS NOT NULL AND COALESCE(level.kvt_sequence, 0) <> ${DELETED_PROMPT_LEVEL_SEQUENCE}
-         AND change.kvt_target_id IN (SELECT kvt_target_id FROM ${ACTIVITY} WHERE lower(kvt_changedby_id) = ?))
+         AND change.kvt_target_id IN (SELECT kvt_target_id FROM ${ACTIVITY} WHERE kvt_changedby_id ${IN_ID_LIST}))
      SELECT newest.id, g.id AS targetId, newest.levelId FROM ranked newest
      JOIN ranked previous ON previous.targetId = newest.targetId AND previous.place = 2
-     JOIN msemr_goal g ON lower(g.id) = newest.targetId
+     JOIN msemr_goal g ON g.id ${inAnyCaseSql('newest.targetId')}
      WHERE newest.place = 1 AND newest.changedBy = ? AND newest.changedOn > ?
        AND lower(g.kvt_activeprompt_id) = lower(previous.levelId) AND lower(previous.levelId) <> lower(newest.levelId)`,
-    [userId.toLowerCase(), userId.toLowerCase(), toSqlUtcDateTime(new Date(Date.now() - WATCHED_MS))],
+    [idInAnyCase(userId), userId.toLowerCase(), toSqlUtcDateTime(new Date(Date.now() - WATCHED_MS))],
   );
 }
 
@@ -100,7 +101,7 @@ function readChanges(): Promise<StoredChange[]> {
      FROM ${ACTIVITY}
      WHERE kvt_changedon IS NOT NULL AND kvt_promptlevel_id IS NOT NULL AND kvt_target_id IN (
        SELECT kvt_target_id FROM ${ACTIVITY}
-       WHERE lower(kvt_changedby_id) = '${SYSTEM_CONTACT_ID}' AND ${changedOn} > ?)
+       WHERE kvt_changedby_id ${inAnyCaseSql(`'${SYSTEM_CONTACT_ID}'`)} AND ${changedOn} > ?)
      ORDER BY ${changedOn}, id`,
     [toSqlUtcDateTime(new Date(Date.now() - WATCHED_MS))],
   );
