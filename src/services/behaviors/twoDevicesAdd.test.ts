@@ -1,7 +1,7 @@
-import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
-import { serveTests } from '../../../tests/support/serveTests';
+import { expect, it } from 'vitest';
+import { serveDevices } from '../../../tests/support/serveDevices';
 import { compareDevices } from '../../../tests/syncDevices/compareDevices';
-import { buildDeviceProgram, SyncDevice } from '../../../tests/syncDevices/SyncDevice';
+import type { SyncDevice } from '../../../tests/syncDevices/SyncDevice';
 import { SYNCED_TABLES } from '../../database/tables/syncedTables';
 
 const LONGEST_MS = 120_000;
@@ -17,15 +17,7 @@ const ADDED = [
   'copySystemTargetDefinition',
 ];
 
-const server = await serveTests();
-let program: Awaited<ReturnType<typeof buildDeviceProgram>>;
-let devices: SyncDevice[] = [];
-
-beforeAll(async () => {
-  program = await buildDeviceProgram();
-});
-afterEach(() => Promise.all(devices.map((device) => device.dispose())));
-afterAll(() => program.remove());
+const { server, createDevice } = await serveDevices();
 
 /** As "table/id". */
 async function rowsOf(device: SyncDevice): Promise<string[]> {
@@ -49,9 +41,9 @@ it.each(['all', 'all-record'] as const)(
   'what two devices add for one thing before they sync is there once, also when it was removed and is added again (%s)',
   async (flags) => {
     server.control.reset({ flags });
-    const first = new SyncDevice('first', program.file, server.url);
-    const second = new SyncDevice('second', program.file, server.url);
-    devices = [first, second];
+    const first = createDevice('first');
+    const second = createDevice('second');
+    const devices = [first, second];
     const syncAll = async () => {
       for (const device of [first, second, first, second]) await device.call('sync');
       expect(await compareDevices(first, second, flags === 'all')).toEqual([]);

@@ -1,8 +1,8 @@
-import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
-import { serveTests } from '../../../../tests/support/serveTests';
+import { expect, it } from 'vitest';
+import { serveDevices } from '../../../../tests/support/serveDevices';
 import { compareDevices } from '../../../../tests/syncDevices/compareDevices';
 import { ORGANISATION } from '../../../../tests/syncDevices/roundSubjects';
-import { buildDeviceProgram, type DeviceEdit, SyncDevice } from '../../../../tests/syncDevices/SyncDevice';
+import type { DeviceEdit } from '../../../../tests/syncDevices/SyncDevice';
 import { SYSTEM_CONTACT_ID } from '../../../config/clinicalIds';
 import { generateId } from '../../../ground/ids/ids';
 import { fadeChangeId } from '../../../queries/targets/targetPrompts';
@@ -12,15 +12,7 @@ const LONGEST_MS = 60_000;
 const HOUR_MS = 3_600_000;
 const ACTIVITY = 'kvt_promptlifecycleactivity';
 
-const server = await serveTests();
-let program: Awaited<ReturnType<typeof buildDeviceProgram>>;
-let devices: SyncDevice[] = [];
-
-beforeAll(async () => {
-  program = await buildDeviceProgram();
-});
-afterEach(() => Promise.all(devices.map((device) => device.dispose())));
-afterAll(() => program.remove());
+const { server, createDevice } = await serveDevices();
 
 it.each([
   ['somebody has chosen outlives a fade that did not know it', 'fading', true],
@@ -31,9 +23,9 @@ it.each([
   'a prompt level that %s, whoever syncs first: the %s device',
   async (_case, firstName, isFade) => {
     server.control.reset({ flags: 'all' });
-    const fading = new SyncDevice('fading', program.file, server.url);
-    const choosing = new SyncDevice('choosing', program.file, server.url);
-    devices = [fading, choosing].sort((one) => (one.name === firstName ? -1 : 1));
+    const fading = createDevice('fading');
+    const choosing = createDevice('choosing');
+    const devices = [fading, choosing].sort((one) => (one.name === firstName ? -1 : 1));
     const targetId = server.ids['mia-prompted'] ?? '';
     const [first = '', faded = '', chosen = ''] = server.control
       .rows(ORGANISATION, 'kvt_promptlevel')
