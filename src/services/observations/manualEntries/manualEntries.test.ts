@@ -225,6 +225,18 @@ it('shows all steps of a data point from baseline, whose category may be stored 
   expect(await stepsIn(BASELINE_DTT_OBSERVATION_CATEGORY_ID.toUpperCase())).toBe(steps);
 });
 
+it('asks for each step by a number of its own after two devices have each added one', async () => {
+  const [step] = await clinical.rows(
+    'SELECT * FROM kvtemr_goaltarget WHERE id = ?',
+    clinical.id('mia-steps-step-3'),
+  );
+  for (const id of ['added here', 'added there']) {
+    await clinical.put('kvtemr_goaltarget', { ...step, id, kvt_sequence: 4, kvtemr_detailtext: id });
+  }
+  const { taskAnalysisSteps = [] } = await recordable('mia-steps', 'taskAnalysis');
+  expect(taskAnalysisSteps.map(({ stepNumber }) => stepNumber)).toEqual([1, 2, 3, 4, 5]);
+});
+
 it('lets trials be corrected of which only the score was stored', async () => {
   const target = await recordable('mia-trials', 'dtt');
   const values = editableValues(target, { ...NOTHING, numerator: 2, denominator: 3 });
