@@ -34,6 +34,10 @@ it.each([
   ['a prompting workflow', () => savePromptingWorkflow(targetId, { changes: { delaySeconds: 3 } })],
   [
     'steps',
+    () => saveTaskAnalysisSteps(targetId, { ...noSteps, steps: [{ id: null, text: 'Rinse' }] }, noSteps),
+  ],
+  [
+    'chaining',
     () =>
       saveTaskAnalysisSteps(
         targetId,

@@ -25,6 +25,12 @@ const isHere = async (table: string, id: string) =>
 const asked = (id: string) =>
   server.control.requests().filter(({ path, status }) => path.endsWith(id) && status !== 401).length;
 
+async function switchAccount(): Promise<void> {
+  const { setActiveAccount } = await import('../../../ground/environment/environments');
+  const [environment = ''] = window.accountKey.split('~');
+  setActiveAccount(environment, `${environment}~somebody-else`);
+}
+
 describe('the sweep', () => {
   it('fetches a chain of missing rows in one go', async () => {
     const session = server.control
@@ -57,31 +63,43 @@ describe('the sweep', () => {
     const nowhere = crypto.randomUUID();
     await refer('msemr_episodeofcare', 'msemr_patient_id', nowhere);
     await sweep();
-    const { setActiveAccount } = await import('../../../ground/environment/environments');
-    const [environment = ''] = window.accountKey.split('~');
-    setActiveAccount(environment, `${environment}~somebody-else`);
+    await switchAccount();
     await sweep();
     expect(asked(nowhere)).toBe(2);
   });
 
-  it('goes on where it was cancelled', async () => {
+  describe('that was cancelled', () => {
     const later = crypto.randomUUID();
-    await refer('msemr_episodeofcare', 'msemr_patient_id', window.id('mia'));
-    const controller = new AbortController();
-    const held = server.control.addRule({
-      match: { path: `/api/v1/pull/contact/${window.id('mia')}` },
-      do: { hold: true },
+
+    beforeEach(async () => {
+      await refer('msemr_episodeofcare', 'msemr_patient_id', window.id('mia'));
+      const controller = new AbortController();
+      const held = server.control.addRule({
+        match: { path: `/api/v1/pull/contact/${window.id('mia')}` },
+        do: { hold: true },
+      });
+      const cancelled = expect(sweep(controller.signal)).rejects.toMatchObject({
+        name: 'SyncCancelledError',
+      });
+      await vi.waitFor(() => expect(asked(window.id('mia'))).toBe(1));
+      controller.abort();
+      await cancelled;
+      server.control.removeRule(held);
+      await refer('msemr_encounter', 'kvt_form_service_id', later);
     });
-    const cancelled = expect(sweep(controller.signal)).rejects.toMatchObject({ name: 'SyncCancelledError' });
-    await vi.waitFor(() => expect(asked(window.id('mia'))).toBe(1));
-    controller.abort();
-    await cancelled;
-    server.control.removeRule(held);
-    await refer('msemr_encounter', 'kvt_form_service_id', later);
-    await sweep();
-    expect([await isHere('contact', window.id('mia')), asked(later)]).toEqual([true, 0]);
-    await sweep();
-    expect(asked(later)).toBe(1);
+
+    it('goes on from there', async () => {
+      await sweep();
+      expect([await isHere('contact', window.id('mia')), asked(later)]).toEqual([true, 0]);
+      await sweep();
+      expect(asked(later)).toBe(1);
+    });
+
+    it('begins anew for another account', async () => {
+      await switchAccount();
+      await sweep();
+      expect(asked(later)).toBe(1);
+    });
   });
 });
 
