@@ -213,6 +213,20 @@ it('stores the trials of a task analysis with an answer for each step that is ta
   });
   // The steps that aren't taught yet don't stand in the way of a correction.
   expect(stored && isCompleteDataPoint(target, stored)).toBe(true);
+
+  // Another device that corrects the same data point gives its answers the same rows.
+  const answers = () =>
+    clinical.rows(
+      'SELECT id FROM kvt_goaltargetobservation WHERE kvt_observationcomponent_id IN (SELECT id FROM msemr_observationcomponent WHERE msemr_observation_id = ?)',
+      id,
+    );
+  const own = await answers();
+  const [observation] = await clinical.rows('SELECT * FROM msemr_observation WHERE id = ?', id);
+  await clinical.reset();
+  await clinical.put('msemr_observation', observation as SqlRow & { id: string });
+  await save('mia-chain', 'taskAnalysis', { trials: [trial] }, id);
+  expect(own).toHaveLength(1);
+  expect(await answers()).toEqual(own);
 });
 
 it('shows all steps of a data point from baseline, whose category may be stored in capitals', async () => {

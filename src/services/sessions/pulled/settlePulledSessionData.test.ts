@@ -161,36 +161,44 @@ it('keeps the later of two answers that two devices gave to one step of a trial'
   expect(await summary('mia-steps')).toMatchObject({ msemr_valueratiodenominatorvalue: 3 });
 });
 
-it('completes a trial whose steps two devices have answered together, and counts it', async () => {
-  const [trial] = await clinical.rows<{ id: string }>(
-    'SELECT id FROM msemr_observationcomponent WHERE msemr_observation_id = ?',
-    summaryId('mia-steps'),
-  );
-  const third = {
-    kvt_observationcomponent_id: trial?.id,
-    kvt_goaltarget_id: clinical.id('mia-steps-step-3'),
-  };
-  await clinical.rows(
-    'DELETE FROM kvt_goaltargetobservation WHERE kvt_observationcomponent_id = ? AND kvt_goaltarget_id = ?',
-    trial?.id ?? '',
-    clinical.id('mia-steps-step-3'),
-  );
-  await clinical.rows(
-    "UPDATE msemr_observationcomponent SET statuscode = 'InProgress' WHERE id = ?",
-    trial?.id ?? '',
-  );
-  const answer = {
-    id: 'third',
-    kvt_valuecodeableconcept_id: TA_YES_ID,
-    kvt_datetime: '2026-01-01T10:00:00Z',
-  };
-  await pull('kvt_goaltargetobservation', { ...answer, ...third });
-  await settlePulledSessionData();
-  expect(
-    await clinical.rows('SELECT statuscode FROM msemr_observationcomponent WHERE id = ?', trial?.id ?? ''),
-  ).toEqual([{ statuscode: 'Completed' }]);
-  expect(await summary('mia-steps')).toMatchObject({ msemr_valueratiodenominatorvalue: 3 });
-});
+it.each(['ReadytoSubmit', 'InProgress'])(
+  'completes a trial whose steps two devices have answered together, and counts it, in a session that is %s',
+  async (status) => {
+    await clinical.rows(
+      'UPDATE kvt_encounterassignment SET statuscode = ? WHERE id = ?',
+      status,
+      clinical.id(SESSION),
+    );
+    const [trial] = await clinical.rows<{ id: string }>(
+      'SELECT id FROM msemr_observationcomponent WHERE msemr_observation_id = ?',
+      summaryId('mia-steps'),
+    );
+    const third = {
+      kvt_observationcomponent_id: trial?.id,
+      kvt_goaltarget_id: clinical.id('mia-steps-step-3'),
+    };
+    await clinical.rows(
+      'DELETE FROM kvt_goaltargetobservation WHERE kvt_observationcomponent_id = ? AND kvt_goaltarget_id = ?',
+      trial?.id ?? '',
+      clinical.id('mia-steps-step-3'),
+    );
+    await clinical.rows(
+      "UPDATE msemr_observationcomponent SET statuscode = 'InProgress' WHERE id = ?",
+      trial?.id ?? '',
+    );
+    const answer = {
+      id: 'third',
+      kvt_valuecodeableconcept_id: TA_YES_ID,
+      kvt_datetime: '2026-01-01T10:00:00Z',
+    };
+    await pull('kvt_goaltargetobservation', { ...answer, ...third });
+    await settlePulledSessionData();
+    expect(
+      await clinical.rows('SELECT statuscode FROM msemr_observationcomponent WHERE id = ?', trial?.id ?? ''),
+    ).toEqual([{ statuscode: 'Completed' }]);
+    expect(await summary('mia-steps')).toMatchObject({ msemr_valueratiodenominatorvalue: 3 });
+  },
+);
 
 it('leaves an answer out of the score that the server refused, as other devices do not know it', async () => {
   await pullTrial('late');
