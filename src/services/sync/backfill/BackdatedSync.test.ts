@@ -69,10 +69,24 @@ it('goes on where the server lacks a table that it need not have', async () => {
   expect(owedRepulls()).toContainEqual({ table: 'annotation', awaitedColumn: null });
 });
 
-it('waits, without a report of a fault, while the server refuses the account', async () => {
+async function reportedFaults(): Promise<readonly string[]> {
   const { addLogSink } = await import('../../../ground/logger/logger');
   const errors: string[] = [];
   addLogSink({ write: ({ level, message }) => void (level === 'error' && errors.push(message)) });
+  return errors;
+}
+
+it('waits, without a report of a fault, while nobody is signed in', async () => {
+  const errors = await reportedFaults();
+  const { auth0Service } = await import('../../auth/provider/auth0Service');
+  vi.spyOn(auth0Service, 'getAccessToken').mockResolvedValue(null);
+  await scheduleHistoryBackfill();
+  await syncService.resumePendingBackdatedSync();
+  expect([errors, pullQueries(), checkpoint()]).toEqual([[], [], expect.anything()]);
+});
+
+it('waits, without a report of a fault, while the server refuses the account', async () => {
+  const errors = await reportedFaults();
   await scheduleHistoryBackfill();
   server.control.scenario('access-revoked');
   await syncService.resumePendingBackdatedSync();
