@@ -66,6 +66,23 @@ it('holds a table whose rows would be gone with the window', async () => {
   expect(await pull({ tables: ['msemr_goal'] })).toMatchObject({ allComplete: true });
 });
 
+it.each([
+  ['msemr_goal', 'kvt_instructions', 'Offer a peanut'],
+  ['kvt_phasechangecriteria', 'kvt_minimumproviders', 3],
+  ['msemr_careteamparticipant', 'msemr_periodend', '2030-01-01T10:00:00.000Z'],
+  ['msemr_observation', 'msemr_comment', 'Calm'],
+])('empties in a row of %s what a colleague has taken out of %s', async (table, column, value) => {
+  const id = String(server.control.rows('north', table)[0]?.id);
+  const shown = async (values: Record<string, unknown>) => {
+    server.control.changeRow('north', table, id, values);
+    await pull({ tables: [table] });
+    const [row] = await window.rows(`SELECT ${column} AS value FROM ${table} WHERE id = ?`, id);
+    return row?.value;
+  };
+  expect(await shown({ [column]: value })).toBeTruthy();
+  expect(await shown({ [column]: null })).toBeNull();
+});
+
 describe('a record with a queued change', () => {
   const north = (name: string, values: Record<string, unknown> | null) =>
     server.control.changeRow('north', 'msemr_goal', window.id(name), values);
