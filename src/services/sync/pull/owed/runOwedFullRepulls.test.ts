@@ -61,6 +61,21 @@ it('keeps a table owed that came without what it awaits, and waits after the thi
   expect(owed()).toEqual(['contact', 'account']);
 });
 
+it('keeps what is here of a column for as long as the table waits for it', async () => {
+  const id = window.id('mia-count');
+  const { runIncrementalPull } = await import('../runIncrementalPull');
+  const shownAfterPull = async () => {
+    await runIncrementalPull({ signal: new AbortController().signal, tables: ['msemr_goal'] });
+    return window.rows('SELECT msemr_name AS name FROM msemr_goal WHERE id = ?', id);
+  };
+  const [known] = await shownAfterPull();
+  server.control.changeRow('north', 'msemr_goal', id, { msemr_name: null });
+  await owe('msemr_goal', 'msemr_name');
+  expect(await shownAfterPull()).toEqual([known]);
+  await repulls.clearOwedRepull('msemr_goal');
+  expect(await shownAfterPull()).toEqual([{ name: null }]);
+});
+
 it('counts no attempt when the connection broke, and stops altogether when access is refused', async () => {
   await owe('account');
   await owe('msemr_location');
