@@ -6,6 +6,7 @@ import type { SqlValue } from '../../database/base/types';
 import { databaseService } from '../../database/databaseService';
 import { featureFlagService } from '../../ground/flags/featureFlagService';
 import { toSqlUtcDateTime } from '../../shared/time/dates';
+import { refusedRowKey } from '../refusedRows';
 import {
   assignmentHas1OrMoreObservations,
   encounterServiceHasData,
@@ -188,6 +189,13 @@ describe('the totals of a session', () => {
         kvt_valuecodeableconcept_id: answer,
       });
     }
+    // The server refused this one: other devices don't know it.
+    await clinical.put('kvt_goaltargetobservation', {
+      id: 'refused',
+      kvt_observationcomponent_id: 'answers-0',
+      kvt_valuecodeableconcept_id: answers[0][1],
+    });
+    await databaseService.setLocalVariable(refusedRowKey('kvt_goaltargetobservation', 'refused'), 'x');
     // An observation for each trial, scored itself.
     await observe('scored', 'steps', { ...taskAnalysis, ...ratio });
     // An observation for each trial, scored in a component for each step.

@@ -10,6 +10,7 @@ import {
 } from '../../config/taskAnalysis';
 import { databaseService } from '../../database/databaseService';
 import { excludeObservation } from '../../queries/observations/excludeObservation';
+import { refusedRowKey } from '../../queries/refusedRows';
 import { resetSessionChainSetups } from '../../services/observations/loading/sessionChainSetups';
 import { OBSERVATION_CATEGORY_IDS } from '../../services/observations/targetRules';
 import { parseUtcMs } from '../../shared/time/dates';
@@ -144,6 +145,26 @@ describe('a trial', () => {
     const latest = Math.max(...(await answers()).map(({ time }) => parseUtcMs(time)));
     expect(latest - Date.now()).toBeLessThan(2_000);
     vi.unstubAllEnvs();
+  });
+
+  it('is scored without an answer to an earlier one that the server refused', async () => {
+    for (const step of [1, 2, 3]) answer(step, true);
+    await settle();
+    const [refused] = await clinical.rows<{ id: string }>(
+      'SELECT id FROM kvt_goaltargetobservation WHERE kvt_observationcomponent_id = ?',
+      trialId,
+    );
+    await databaseService.setLocalVariable(
+      refusedRowKey('kvt_goaltargetobservation', refused?.id ?? ''),
+      'x',
+    );
+    startTrial();
+    for (const step of [1, 2, 3]) answer(step, true);
+    await settle();
+    expect(await summary('mia-steps')).toMatchObject({
+      msemr_valuerationumeratorvalue: 5,
+      msemr_valueratiodenominatorvalue: 5,
+    });
   });
 
   it('loses its score on the server too when its last answer is taken back', async () => {

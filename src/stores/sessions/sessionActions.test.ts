@@ -415,6 +415,20 @@ it.each([
   expect([shown()?.status, store().inProgressSession]).toEqual([status, null]);
 });
 
+it('a canceled session is never shown as running while the list is read again', async () => {
+  await store().startSession(sessionId());
+  await change({ statuscode: 'Canceled' });
+  const { sessions: before } = store();
+  const statuses = new Set<string | undefined>();
+  const stop = useSessionsStore.subscribe(({ sessions: listed }) => {
+    if (listed === before) return;
+    statuses.add(listed.find(({ id }) => id === sessionId())?.status).add(shown()?.status);
+  });
+  await store().loadSessions();
+  stop();
+  expect([...statuses]).toEqual(['canceled']);
+});
+
 describe('a cancellation', () => {
   it('shows at once, and is reported when the organisation did not keep it', async () => {
     await change({ kvt_validationstatus: 'Validating' });

@@ -213,6 +213,14 @@ it('leaves an answer out of the score that the server refused, as other devices 
   expect(await summary('mia-steps')).toMatchObject({ msemr_valueratiodenominatorvalue: 2 });
 });
 
+it('keeps the score that another device has sent without any entries', async () => {
+  const score = { msemr_valuerationumeratorvalue: 1, msemr_valueratiodenominatorvalue: 9 };
+  await pull('msemr_observation', { id: summaryId('mia-trials'), ...score });
+  await settlePulledSessionData();
+  expect(await summary('mia-trials')).toMatchObject(score);
+  expect(await clinical.queued()).toEqual([]);
+});
+
 it('scores a data point that was corrected by hand on two devices from the trials that both have left', async () => {
   await clinical.put('msemr_observation', {
     id: 'by hand',
