@@ -39,7 +39,11 @@ import {
   updateTypedBehavior,
 } from '../../../src/services/behaviors/behaviorPlans';
 import { resolveCapturedObjective } from '../../../src/services/behaviors/resolveCapturedObjective';
-import { deleteAbcObservation, saveAbcObservation } from '../../../src/services/behaviors/saveAbcObservation';
+import {
+  deleteAbcObservation,
+  discardUnfinishedObservation,
+  saveAbcObservation,
+} from '../../../src/services/behaviors/saveAbcObservation';
 import { savePhaseProgressionConfig } from '../../../src/services/targets/phases/phaseRuleStorage';
 import {
   defaultPhaseProgressionConfig,
@@ -162,6 +166,9 @@ export const CARE_PLAN_CALLS: WriterCalls = {
     await saveAbcObservation({ observationId, goalId, ...context, ...content, generateIdFn: generateId });
   },
   deleteAbcObservation: async (scene) => deleteAbcObservation(await scene.id(ABC_OBSERVATIONS)),
+  async discardUnfinishedObservation(scene) {
+    await discardUnfinishedObservation(await scene.id(ABC_OBSERVATIONS));
+  },
   async updateTypedBehavior(scene) {
     const { goalId } = await scene.row<{ goalId: string }>(ABC_OBSERVATIONS);
     await updateTypedBehavior(goalId, { name: scene.text(), description: scene.textOrNone() });
