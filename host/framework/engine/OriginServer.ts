@@ -34,6 +34,7 @@ export class OriginServer {
   });
   private port: Promise<number> | null = null;
   private readonly startTargets = new Map<string, Promise<string>>();
+  private newestWindow: Promise<unknown> = Promise.resolve();
   private readonly blocks = new Map<string, Uint8Array>();
 
   constructor(private readonly handlers: OriginServerHandlers) {
@@ -55,9 +56,13 @@ export class OriginServer {
     return this.port;
   }
 
-  /** The address that a new window starts on leads on to the target once that is ready. */
-  leadFromStart(id: string, target: Promise<string>): void {
+  /**
+   * The address that a new window starts on leads on to the target once that is ready. The window may then ask for its
+   * page already, and gets it when it is prepared itself.
+   */
+  leadFromStart(id: string, target: Promise<string>, prepared: Promise<unknown>): void {
     this.startTargets.set(id, target);
+    this.newestWindow = prepared;
   }
 
   /** Answers a request that nobody has made: the first answer loads Node's whole fetch. */
@@ -124,9 +129,9 @@ export class OriginServer {
   private async servePage(request: http.IncomingMessage, response: http.ServerResponse): Promise<void> {
     const address = fromEngineAddress(`http://${request.headers.host}${request.url}`);
     const answer = await this.handlers.serve(new Request(address, { method: request.method ?? 'GET' }));
-    response
-      .writeHead(answer.status, Object.fromEntries(answer.headers))
-      .end(Buffer.from(await answer.arrayBuffer()));
+    const body = Buffer.from(await answer.arrayBuffer());
+    await this.newestWindow;
+    response.writeHead(answer.status, Object.fromEntries(answer.headers)).end(body);
   }
 
   private isOwnPage(request: http.IncomingMessage): boolean {

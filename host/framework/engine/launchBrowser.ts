@@ -43,7 +43,15 @@ const QUIET = [
   '--noerrdialogs',
   // They would read along what the page shows.
   '--disable-extensions',
-  '--disable-features=Translate,MediaRouter,OptimizationHints,GlobalMediaControls,NetworkTimeServiceQuerying',
+  `--disable-features=${[
+    'Translate',
+    'MediaRouter',
+    'OptimizationHints',
+    'GlobalMediaControls',
+    'NetworkTimeServiceQuerying',
+    // A process kept ready for another page. It would start beside the first page's, whose picture then came later.
+    'SpareRendererForSitePerProcess',
+  ]}`,
   // What still asks its maker's servers at every start asks this machine, where nothing answers.
   `--gaia-url=${NOBODY}`,
   `--component-updater=url-source=${NOBODY}`,

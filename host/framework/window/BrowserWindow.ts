@@ -133,19 +133,21 @@ export class BrowserWindow extends EventEmitter<BrowserWindowEvents> implements 
     const id = String(this.id);
     startingWindows.set(id, this);
     const engineUrl = toEngineAddress(url);
+    const isPrivate = engineUrl !== url;
     // From another origin the engine would first have to start a second process for the page.
-    const startOrigin = engineUrl === url ? START_ORIGIN : new URL(engineUrl).origin;
+    const startOrigin = isPrivate ? new URL(engineUrl).origin : START_ORIGIN;
     const isSized = engine.openWindow(startOrigin + START_PATH + id, { width, height });
-    // The page that the window starts on leads on to the target once everything is prepared.
+    const attached = this.webContents.whenAttached();
+    // The page comes once everything is prepared. Until then a private one can be asked for already: its server waits.
     const prepareTarget = async () => {
       await Promise.all([
         engine.admitOrigin(engineUrl),
         this.webContents.session.settlePermissions(this.webContents, url),
-        this.webContents.whenAttached(),
+        isPrivate || attached,
       ]);
       return engineUrl;
     };
-    originServer.leadFromStart(id, prepareTarget());
+    originServer.leadFromStart(id, prepareTarget(), attached);
     // There is time for this while the engine starts, and none once the page is there.
     setImmediate(() => {
       this.webContents.prepareScripts();

@@ -36,6 +36,8 @@ const PAPER_INCHES = { Letter: [8.5, 11], A4: [8.27, 11.69] } as const;
 /** No body is kept for later. */
 const EVENTS_ONLY = { maxTotalBufferSize: 0, maxResourceBufferSize: 0, maxPostDataSize: 0 };
 
+const NO_SCRIPTS = 'Emulation.setScriptExecutionDisabled';
+
 /** What shows until the page has drawn itself. */
 const BACKGROUND = 'Emulation.setDefaultBackgroundColorOverride';
 
@@ -142,7 +144,7 @@ export class PageContents extends EventEmitter<WebContentsEvents> implements Web
       session.send('Runtime.enable'),
       ...(this.reportsRequests() ? [session.send('Network.enable', EVENTS_ONLY)] : []),
       session.send('Runtime.addBinding', { name: CALL_BINDING, executionContextName: PAGE_WORLD }),
-      session.send('Emulation.setScriptExecutionDisabled', { value: this.preferences.javascript === false }),
+      ...(this.preferences.javascript === false ? [session.send(NO_SCRIPTS, { value: true })] : []),
       ...this.prepareScripts().map((script) => session.send('Page.addScriptToEvaluateOnNewDocument', script)),
       ...(backgroundColor ? [session.send(BACKGROUND, { color: toColor(backgroundColor) })] : []),
       startInterception(page.interception),
