@@ -91,7 +91,7 @@ describe.each(TEST_ENGINES)('on the %s engine', (engine) => {
     await enqueue(...meanwhile);
     await db.queue.pushed.removePendingChange(id, {
       revision,
-      delivered: before[0],
+      delivered: { tableName: TABLE, recordId: 'o1', operation: before[0] },
       rebase: { table: TABLE, record, version: 'v2' },
     });
     expect(await queued()).toMatchObject({ ...owed, revision: 1, inFlightRevision: null });

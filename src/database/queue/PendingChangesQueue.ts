@@ -97,19 +97,20 @@ export class PendingChangesQueue {
   /** Oldest first. A long queue is read in pieces, each of which the interface takes in without a halt. */
   async getPendingChanges(): Promise<PendingChange[]> {
     await this.ensurePendingChangesTable();
-    const pages = await this.db.executeSql<{ ids: string }>(
-      `SELECT json_group_array(id) AS ids FROM (
-         SELECT id, (row_number() OVER (ORDER BY createdAt, rowid) - 1) / ${ROWS_PER_READ} AS page
+    const pages = await this.db.executeSql<{ first: number; last: number }>(
+      `SELECT MIN(place) AS first, MAX(place) AS last FROM (
+         SELECT rowid AS place, (row_number() OVER (ORDER BY rowid) - 1) / ${ROWS_PER_READ} AS page
          FROM __pending_changes)
        GROUP BY page ORDER BY page`,
     );
-    const reads = pages.map(({ ids }) =>
+    const reads = pages.map(({ first, last }) =>
       this.db.executeSql<PendingChange>(
-        `SELECT * FROM __pending_changes WHERE id ${IN_ID_LIST} ORDER BY createdAt, rowid`,
-        [ids],
+        'SELECT * FROM __pending_changes WHERE rowid BETWEEN ? AND ? ORDER BY rowid',
+        [first, last],
       ),
     );
-    return (await Promise.all(reads)).flat();
+    const changes = (await Promise.all(reads)).flat();
+    return changes.sort((a, b) => (a.createdAt < b.createdAt ? -1 : a.createdAt > b.createdAt ? 1 : 0));
   }
 
   async getPendingChangeCount(): Promise<number> {

@@ -107,7 +107,7 @@ export class PushedChanges {
       .readUnderWriteLock(async () => {
         close();
         await Promise.all([
-          settleCalls(turn.claims, (calls) => claimRows(db, calls)),
+          ...inBatches(turn.claims).map((batch) => settleCalls(batch, (calls) => claimRows(db, calls))),
           settleCalls(turn.sendings, (calls) => recordSentValues(db, calls)),
           settleCalls(turn.settlements, (calls) => settleRows(db, calls)),
         ]);
@@ -118,4 +118,23 @@ export class PushedChanges {
       });
     return turn;
   }
+}
+
+/** Rows that are claimed together: who claims many gets them without waiting for those of others. */
+const ROWS_PER_CLAIM = 200;
+
+function inBatches(claims: PushTurn['claims']): PushTurn['claims'][] {
+  const batches: GatheredCall<Claim, ClaimedChanges>[][] = [];
+  let rowCount = 0;
+  for (const call of claims) {
+    const batch = batches.at(-1);
+    rowCount += call.item.ids.length;
+    if (batch && rowCount <= ROWS_PER_CLAIM) {
+      batch.push(call);
+    } else {
+      batches.push([call]);
+      rowCount = call.item.ids.length;
+    }
+  }
+  return batches;
 }

@@ -5,7 +5,7 @@ import { type GatheredCall, isAdmitted, settleByGroup } from '../../shared/calls
 import { noteDelivery } from '../base/deliveryWatch';
 import { IN_ID_LIST, idList } from '../base/idList';
 import { quoteIdentifier } from '../base/quoteIdentifier';
-import type { PendingChange, PendingOperation, SqlRow, SqlRunner } from '../base/types';
+import type { PendingChange, SqlRow, SqlRunner } from '../base/types';
 import { parseDirtyFields } from './mergePendingChange';
 
 /** Pushes of one change whose answers may all have been lost. */
@@ -18,12 +18,16 @@ export interface ClaimedChange
   extends Pick<PendingChange, 'operation' | 'dirtyFields' | 'revision' | 'inFlightRevision' | 'sentValues'> {
   /** The local row at that revision; null when it is gone, and for a delete. */
   record: SqlRow | null;
+  /** As it was before the claim. */
+  earlierSentValues: string | null;
 }
 
 export interface ClaimOptions {
   beforeWrite?: BeforeWrite;
   /** The revision that an earlier push has claimed stays the one in flight. */
   keepsEarlier?: boolean;
+  /** The rows go out as they are claimed: what is sent of them is recorded in the same go. */
+  isForSending?: boolean;
 }
 
 /** Changes of one table, by their ids. */
@@ -41,7 +45,7 @@ export interface SettleOptions {
   /** Deletes the row whatever changed since. */
   unconditional?: boolean;
   /** What the server took. */
-  delivered?: PendingOperation;
+  delivered?: Delivered;
   /** The local row as it was sent, the base of what is still owed, and its new version, which its table gets too. */
   rebase?: { table: string; record?: SqlRow | null; version?: string | null };
   beforeWrite?: BeforeWrite;
@@ -57,48 +61,74 @@ export interface SettledChanges extends Pick<SettleOptions, 'beforeWrite'> {
 }
 
 type QueuedRecord = Pick<PendingChange, 'tableName' | 'recordId'>;
+type Delivered = Pick<PendingChange, 'tableName' | 'recordId' | 'operation'>;
 type QueueRow = Omit<PendingChange, 'createdAt' | 'attempts' | 'baseValues' | 'deletedFromSessionId'>;
 
 const QUEUE_ROW = 'id, tableName, recordId, operation, dirtyFields, revision, inFlightRevision, sentValues';
 
-/** Every statement goes out at once: nothing else writes meanwhile. */
+/** Under the write lock, so that nothing comes between what is read and what is claimed. */
 export async function claimRows(
   db: SqlRunner,
   claims: readonly GatheredCall<Claim, ClaimedChanges>[],
 ): Promise<void> {
-  const admitted = claims.filter((call) => isAdmitted(call, call.item.beforeWrite));
-  if (admitted.length === 0) return;
-  const keeping = admitted.flatMap(({ item }) => (item.keepsEarlier ? item.ids : []));
-  const claiming = db.executeSql<QueueRow>(
-    `UPDATE __pending_changes SET inFlightRevision =
-       CASE WHEN inFlightRevision IS NOT NULL AND id ${IN_ID_LIST} THEN inFlightRevision ELSE revision END
-     WHERE id ${IN_ID_LIST} RETURNING ${QUEUE_ROW}`,
-    [idList(keeping), idList(admitted.flatMap(({ item }) => item.ids))],
+  const reading = db.executeSql<QueueRow>(
+    `SELECT ${QUEUE_ROW} FROM __pending_changes WHERE id ${IN_ID_LIST}`,
+    [idList(claims.flatMap(({ item }) => item.ids))],
   );
   await settleByGroup(
-    admitted,
+    claims,
     ({ tableName }) => tableName,
     async (table, calls) => {
-      const [claimed, records] = await Promise.all([claiming, readRecords(db, table, calls)]);
-      const rows = new Map(claimed.map((row) => [row.id, row]));
-      for (const { item, resolve } of calls) {
-        const changes = new Map<string, ClaimedChange>();
-        for (const id of item.ids) {
-          const row = rows.get(id);
-          if (!row) continue;
-          const record = row.operation === 'delete' ? undefined : records.get(row.recordId);
-          changes.set(id, claimOf(row, record ?? null));
-        }
-        resolve(changes);
-      }
+      const [queued, records] = await Promise.all([reading, readRecords(db, table, calls)]);
+      const rows = new Map(queued.map((row) => [row.id, row]));
+      const admitted = calls.filter((call) => isAdmitted(call, call.item.beforeWrite));
+      const claimed = admitted.map(({ item }) => claimOf(item, rows, records));
+      await writeClaims(db, claimed);
+      for (const [index, { resolve }] of admitted.entries()) resolve(claimed[index] ?? new Map());
     },
   );
 }
 
-const claimOf = (
-  { operation, dirtyFields, revision, inFlightRevision, sentValues }: QueueRow,
-  record: SqlRow | null,
-): ClaimedChange => ({ operation, dirtyFields, revision, inFlightRevision, sentValues, record });
+function claimOf(
+  { ids, keepsEarlier, isForSending }: Claim,
+  rows: ReadonlyMap<string, QueueRow>,
+  records: ReadonlyMap<string, SqlRow>,
+): ClaimedChanges {
+  const changes = new Map<string, ClaimedChange>();
+  for (const id of ids) {
+    const row = rows.get(id);
+    if (!row) continue;
+    const { operation, dirtyFields, revision, sentValues: earlierSentValues } = row;
+    const record = (operation !== 'delete' && records.get(row.recordId)) || null;
+    const inFlightRevision = (keepsEarlier ? row.inFlightRevision : null) ?? revision;
+    const sentValues = isForSending && record ? addSentValues(row, record) : earlierSentValues;
+    changes.set(id, {
+      operation,
+      dirtyFields,
+      revision,
+      inFlightRevision,
+      sentValues,
+      earlierSentValues,
+      record,
+    });
+  }
+  return changes;
+}
+
+async function writeClaims(db: SqlRunner, claimed: readonly ClaimedChanges[]): Promise<void> {
+  const given = claimed.flatMap((changes) =>
+    [...changes].map(([id, { inFlightRevision, sentValues, earlierSentValues }]) =>
+      sentValues === earlierSentValues ? [id, inFlightRevision] : [id, inFlightRevision, sentValues],
+    ),
+  );
+  if (given.length === 0) return;
+  await db.executeSql(
+    `UPDATE __pending_changes
+     SET inFlightRevision = given.value ->> 1, sentValues = COALESCE(given.value ->> 2, sentValues)
+     FROM json_each(?) AS given WHERE __pending_changes.id = given.value ->> 0`,
+    [JSON.stringify(given)],
+  );
+}
 
 async function readRecords(
   db: SqlRunner,
@@ -177,11 +207,12 @@ export async function settleRows(
   calls: readonly GatheredCall<SettledChanges, void>[],
 ): Promise<void> {
   const admitted = calls.filter((call) => isAdmitted(call, call.item.beforeWrite));
-  const [, removed] = await Promise.all([writeNewVersions(db, admitted), removeUnchanged(db, admitted)]);
+  const [, changed] = await Promise.all([writeNewVersions(db, admitted), removeUnchanged(db, admitted)]);
   for (const { item, resolve } of admitted) {
     for (const settlement of item.settlements) {
-      const record = removed.get(settlement.id) ?? (await settleChanged(db, settlement));
-      if (record && settlement.delivered) noteDelivery(record.tableName, record.recordId);
+      const { id, revision, delivered } = settlement;
+      if (revision === undefined || changed.has(id)) await settleChanged(db, settlement);
+      if (delivered) noteDelivery(delivered.tableName, delivered.recordId);
     }
     resolve();
   }
@@ -212,37 +243,42 @@ const writeNewVersions = (
 const versionedIn = ({ settlements }: SettledChanges): readonly Settlement[] =>
   settlements.filter(({ rebase }) => rebase?.version);
 
-/** The ordinary end of a push: no newer change came to the row. Gives the records by the ids of their changes. */
+/** The ordinary end of a push. Gives the ids of the changes to which something newer came. */
 async function removeUnchanged(
   db: SqlRunner,
   calls: readonly GatheredCall<SettledChanges, void>[],
-): Promise<Map<string, QueuedRecord>> {
+): Promise<ReadonlySet<string>> {
   const revisions = calls
     .flatMap(({ item }) => item.settlements)
     .flatMap(({ id, revision }) => (revision === undefined ? [] : [[id, revision]]));
-  if (revisions.length === 0) return new Map();
-  const rows = await db.executeSql<QueuedRecord & { id: string }>(
-    `DELETE FROM __pending_changes WHERE (id, revision) IN (SELECT value ->> 0, value ->> 1 FROM json_each(?))
-     RETURNING id, tableName, recordId`,
-    [JSON.stringify(revisions)],
-  );
-  return new Map(rows.map(({ id, tableName, recordId }) => [id, { tableName, recordId }]));
+  if (revisions.length === 0) return new Set();
+  const given = [JSON.stringify(revisions)];
+  const [, changed] = await Promise.all([
+    db.executeSql(
+      `DELETE FROM __pending_changes
+       WHERE (id, revision) IN (SELECT value ->> 0, value ->> 1 FROM json_each(?))`,
+      given,
+    ),
+    db.executeSql<{ id: string }>(
+      'SELECT id FROM __pending_changes WHERE id IN (SELECT value ->> 0 FROM json_each(?))',
+      given,
+    ),
+  ]);
+  return new Set(changed.map(({ id }) => id));
 }
 
-/** Gives the record; null when the change is gone. */
-async function settleChanged(db: SqlRunner, settlement: Settlement): Promise<QueuedRecord | null> {
+async function settleChanged(db: SqlRunner, settlement: Settlement): Promise<void> {
   const { id, revision, unconditional } = settlement;
   const [row] = await db.executeSql<QueueRow>(`SELECT ${QUEUE_ROW} FROM __pending_changes WHERE id = ?`, [
     id,
   ]);
-  if (!row) return null;
+  if (!row) return;
   const acknowledged = revision ?? row.inFlightRevision;
   if (unconditional || acknowledged === null || row.revision === acknowledged) {
     await db.executeSql('DELETE FROM __pending_changes WHERE id = ?', [id]);
   } else {
     await keepOwed(db, row, acknowledged, settlement);
   }
-  return row;
 }
 
 async function keepOwed(
@@ -283,10 +319,12 @@ export async function countFailedAttempt(
 
 function stillOwed(
   { operation, dirtyFields }: QueueRow,
-  delivered: PendingOperation | undefined,
+  delivered: Delivered | undefined,
 ): Pick<PendingChange, 'operation' | 'dirtyFields'> {
-  if (delivered === 'insert' && operation === 'insert') return { operation: 'update', dirtyFields: null };
-  if (delivered === 'delete' && operation === 'update') return { operation: 'insert', dirtyFields };
+  if (delivered?.operation === 'insert' && operation === 'insert')
+    return { operation: 'update', dirtyFields: null };
+  if (delivered?.operation === 'delete' && operation === 'update')
+    return { operation: 'insert', dirtyFields };
   return { operation, dirtyFields };
 }
 

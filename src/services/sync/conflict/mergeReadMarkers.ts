@@ -66,7 +66,11 @@ export async function mergeReadMarkers(
   const sent = { id: recordId, version: server.version, kvtemr_valuetext: merged.text };
   const body = cleanRecordForPush(sent, 'PATCH', table);
   const outcome = await sendAgain(attempt, body, local, async (answer) => {
-    await databaseService.removePendingChange(id, { revision, delivered: 'update', beforeWrite });
+    await databaseService.removePendingChange(id, {
+      revision,
+      delivered: { tableName: table, recordId, operation: 'update' },
+      beforeWrite,
+    });
     const version = assignedVersionOf(answer, server.version) ?? server.version;
     await takeServerCopy(attempt, {
       ...withoutEtag(server),

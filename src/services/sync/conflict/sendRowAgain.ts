@@ -33,7 +33,7 @@ export async function sendRowAgain(
     const next = assignedVersionOf(answer, version) ?? version;
     const delivered = await oweColumns(change, row, heldBack);
     await removeQueueRow(attempt, {
-      delivered: deliveredOperation(change),
+      delivered: { ...change, operation: deliveredOperation(change) },
       ...rebaseFor(table, { ...base, ...delivered, version: next }, next),
     });
     await onDelivered();

@@ -112,9 +112,8 @@ function oldestTransientChange(
 ): string | undefined {
   if (wasDenied || tiers.transientFailures === 0 || tiers.otherFailures > 0) return undefined;
   const open = unsent.filter((change) => !isParked(change));
-  const isHeldBack = (change: PendingChange) =>
-    !tiers.dispatchedIds.has(change.id) && tiers.isHeldFromTheStart(change);
-  if (open.length === 0 || open.some(isHeldBack)) return undefined;
+  const isHeldBack = (change: PendingChange) => tiers.isHeldFromTheStart(change);
+  if (open.length === 0 || tiers.undispatched(open).some(isHeldBack)) return undefined;
   return open.reduce((oldest, change) =>
     Date.parse(change.createdAt) < Date.parse(oldest.createdAt) ? change : oldest,
   ).createdAt;
@@ -126,9 +125,7 @@ function traceReconciliation(
   swept: number,
 ): void {
   const unattempted = new Set(lanes.unattempted);
-  const undispatched = unsent.filter(
-    (change) => !unattempted.has(change) && !tiers.dispatchedIds.has(change.id),
-  );
+  const undispatched = tiers.undispatched(unsent).filter((change) => !unattempted.has(change));
   const records = (rows: readonly PendingChange[]) =>
     summarizeQueueRows(rows).slice(0, MAX_TRACED_GROUPS).join('; ');
   dataTrace.lossEvent(

@@ -72,10 +72,10 @@ export async function settle(
   callbacks: PostPushCallback[],
   rebase?: Pick<SettleOptions, 'rebase'>,
 ): Promise<RowPushResult> {
-  const { id, tableName, revision, operation } = change;
+  const { id, tableName, revision } = change;
   await databaseService.removePendingChange(id, {
     revision,
-    delivered: operation,
+    delivered: change,
     ...rebase,
     beforeWrite: context.beforeWrite,
   });

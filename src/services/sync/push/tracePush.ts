@@ -18,9 +18,11 @@ export function tracePush({ change }: RowAttempt, method: PushMethod, body: Row)
   const dirty = method === 'PATCH' ? dirtyColumnsOf(change.dirtyFields) : null;
   const fields: Row = {};
   for (const name of names) {
-    if (body[name] === null) continue;
-    const { name: column } = pushedColumnOf(table, name);
-    if (!dirty || dirty.has(column) || column === 'version' || column === 'id') fields[name] = body[name];
+    if (body[name] !== null && (!dirty || isTraced(dirty, pushedColumnOf(table, name).name)))
+      fields[name] = body[name];
   }
   dataTrace.captureRecord('push', { table, recordId, op: method, fields });
 }
+
+const isTraced = (dirty: ReadonlySet<string>, column: string): boolean =>
+  dirty.has(column) || column === 'version' || column === 'id';

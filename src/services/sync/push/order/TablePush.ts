@@ -9,9 +9,9 @@ import { isUsableEtag } from '../../../../shared/ids/entityTags';
 import type { PushResult } from '../../../http/pushLines';
 import { wasNotSent } from '../../status/SyncCancelledBeforeSendError';
 import type { PushContext } from '../PushContext';
-import { joinPushWave, type PushWave } from '../platform/brevanPushBatches';
+import { joinPushWave, type PushAnswer, type PushWave } from '../platform/brevanPushBatches';
 import { brevanPushOrgIdIfEnabled } from '../platform/brevanPushRoute';
-import { isApplied, readUpsertAnswer, sendToPlatform, upsertOf } from '../platform/platformRowPush';
+import { isApplied, readUpsertAnswer, sendUpsertsToPlatform } from '../platform/platformRowPush';
 import { LEFT_QUEUED, type RowOutcome, type RowPushResult } from '../pushTypes';
 import { classifyPushFailure } from '../refusals/classifyPushFailure';
 import { mayBeOnServer } from '../rows/assertNotOnServer';
@@ -25,22 +25,23 @@ import { hasUnsettledRequest } from '../rows/sentRows';
 import { settleAnswer } from '../settleAnswer';
 import { tracePush } from '../tracePush';
 import { releasePushHold } from './pushHolds';
-import { forgetSending, type RecordedSending, recordSendings } from './queueRows';
+import { forgetSending } from './queueRows';
 import type { SettleTurns } from './SettleTurns';
 import { haveAllArrived } from './waveSeats';
 
-interface ListedRow {
-  attempt: RowAttempt;
-  row: SqlRow;
-  body: Record<string, unknown>;
-  /** What the queue has noted of it. */
-  sending: RecordedSending;
-}
-
-type Answer = PromiseSettledResult<PushResult | null>;
+/** The row is read, and the body of its request built. */
+type ReadyAttempt = RowAttempt & { content: SqlRow; body: Record<string, unknown> };
 
 /** Signatures, sessions, and targets that may name a new prompt level take more than a request. */
 const TABLES_WITH_OWN_STEPS: readonly string[] = ['kvt_attestation', 'kvt_encounterassignment', 'msemr_goal'];
+
+const isReady = (attempt: RowAttempt): attempt is ReadyAttempt =>
+  attempt.content !== null && attempt.body !== null;
+
+/** Else the server is asked about the row first, or an earlier request of it may still land. */
+const takesOneRequest = (attempt: RowAttempt): boolean =>
+  !mayBeOnServer(attempt, Boolean(attempt.earlierSentValues)) &&
+  !hasUnsettledRequest(attempt.change.tableName, attempt.change.recordId);
 
 const PUSHED: RowOutcome = { status: 'fulfilled', value: { pushed: true } };
 
@@ -108,12 +109,12 @@ export class TablePush {
       else this.found.set(change.id, LEFT_QUEUED);
     }
     const orgId = TABLES_WITH_OWN_STEPS.includes(table) ? null : brevanPushOrgIdIfEnabled();
-    const listed = orgId === null ? [] : await this.prepare(attempts);
-    const listedAttempts = new Set(listed.map(({ attempt }) => attempt));
-    const alone = attempts.filter((attempt) => !listedAttempts.has(attempt));
+    const ready = orgId === null ? [] : await this.prepare(attempts);
+    const listed = new Set<RowAttempt>(ready);
+    const alone = attempts.filter((attempt) => !listed.has(attempt));
     const seats = alone.map(() => wave && joinPushWave(wave));
     const pushes = alone.map((attempt, index) => pushHeldRow(attempt, seats[index]));
-    const sent = this.send(listed, orgId ?? '');
+    const sent = this.send(ready, orgId ?? '');
     const areAllHere = this.found.size === 0;
     return {
       areInWave: haveAllArrived(seats, pushes).then((haveArrived) => haveArrived && areAllHere),
@@ -122,114 +123,107 @@ export class TablePush {
   }
 
   /** Those of the rows that can go as a list. What fails here fails again, and is told, when each row goes alone. */
-  private async prepare(attempts: readonly RowAttempt[]): Promise<ListedRow[]> {
-    const { table, context } = this.options;
+  private async prepare(attempts: readonly RowAttempt[]): Promise<ReadyAttempt[]> {
+    const { table } = this.options;
     try {
-      const rows = await this.claim(attempts.filter(({ change }) => change.operation !== 'delete'));
-      const complete = await recordsWithHeldLookups(table, [...rows.keys()]);
-      const listed = [...rows].filter(([row]) => complete.has(row));
-      const sendings = await recordSendings(
-        listed.map(([, attempt]) => attempt),
-        context,
+      const claimed = await this.claim(attempts.filter(({ change }) => change.operation !== 'delete'));
+      const simple = claimed.filter(takesOneRequest);
+      const complete = await recordsWithHeldLookups(
+        table,
+        simple.flatMap(({ content }) => (content ? [content] : [])),
       );
-      return listed.flatMap(([row, attempt], index) => {
-        const sending = sendings[index];
-        return sending ? { attempt, row, body: this.bodyOf(attempt, row), sending } : [];
-      });
+      for (const attempt of simple) {
+        if (attempt.content && complete.has(attempt.content)) this.buildBody(attempt, attempt.content);
+      }
+      await this.forgetSending(claimed.filter((attempt) => !isReady(attempt)));
+      return claimed.filter(isReady);
     } catch (error) {
       log.debug('[sync] the rows of a request are pushed one by one', error);
       return [];
     }
   }
 
-  /** The local rows as they are to be sent, without those that take more than a request. */
-  private async claim(attempts: readonly RowAttempt[]): Promise<Map<SqlRow, RowAttempt>> {
+  /** Without those whose local row is gone. */
+  private async claim(attempts: readonly RowAttempt[]): Promise<RowAttempt[]> {
     const { table, context } = this.options;
     const ids = attempts.map(({ change }) => change.id);
     const claims = await databaseService.claimPendingChanges(table, ids, {
       beforeWrite: context.beforeWrite,
+      isForSending: true,
     });
-    const rows = new Map<SqlRow, RowAttempt>();
-    for (const attempt of attempts) {
-      const { record, ...claim } = claims.get(attempt.change.id) ?? { record: null };
-      if (!record) continue;
-      attempt.change = { ...attempt.change, ...claim };
-      attempt.content = record;
-      const { recordId, sentValues } = attempt.change;
-      const isAskedAbout = mayBeOnServer(attempt, Boolean(sentValues));
-      if (!isAskedAbout && !hasUnsettledRequest(table, recordId)) rows.set(record, attempt);
-    }
-    return rows;
+    return attempts.filter((attempt) => {
+      const claim = claims.get(attempt.change.id);
+      if (!claim?.record) return false;
+      const { operation, dirtyFields, revision, inFlightRevision, sentValues } = claim;
+      attempt.change = { ...attempt.change, operation, dirtyFields, revision, inFlightRevision, sentValues };
+      attempt.content = claim.record;
+      attempt.earlierSentValues = claim.earlierSentValues;
+      return true;
+    });
   }
 
-  private bodyOf(attempt: RowAttempt, row: SqlRow): Record<string, unknown> {
+  private buildBody(attempt: RowAttempt, row: SqlRow): void {
     const { change } = attempt;
     const method: PushMethod = change.operation === 'insert' ? 'POST' : 'PATCH';
-    const body = buildPushBody(change, row, method);
-    attempt.body = body;
-    tracePush(attempt, method, body);
-    return body;
+    attempt.body = buildPushBody(change, row, method);
+    tracePush(attempt, method, attempt.body);
   }
 
-  private async send(listed: readonly ListedRow[], orgId: string): Promise<void> {
+  private async send(ready: readonly ReadyAttempt[], orgId: string): Promise<void> {
     const { table, context, wave } = this.options;
     const { signal } = context;
     const seat = wave && joinPushWave(wave);
-    const sent: ListedRow[] = [];
-    const requests: Promise<PushResult | null>[] = [];
-    for (const row of listed) {
-      const { attempt, body } = row;
+    const sent = ready.filter((attempt) => {
       const refusal = attempt.waitsForEarlierRequest() ?? attempt.beginSending();
-      if (refusal) {
-        this.found.set(attempt.change.id, { status: 'fulfilled', value: refusal });
-        releasePushHold(attempt.hold);
-      } else {
-        sent.push(row);
-        requests.push(sendToPlatform(upsertOf(table, body), { orgId, signal, hold: attempt.hold, seat }));
-      }
-    }
-    await this.settle(sent, await Promise.allSettled(requests));
+      if (!refusal) return true;
+      this.found.set(attempt.change.id, { status: 'fulfilled', value: refusal });
+      releasePushHold(attempt.hold);
+      return false;
+    });
+    await this.settle(sent, await sendUpsertsToPlatform(table, sent, { orgId, signal, seat }));
   }
 
-  private async settle(sent: readonly ListedRow[], answers: readonly Answer[]): Promise<void> {
-    await this.forgetUnsent(sent.filter((_, index) => wasNotSent(answers[index])));
+  private async settle(sent: readonly ReadyAttempt[], answers: readonly PushAnswer[]): Promise<void> {
+    await this.forgetSending(sent.filter((_, index) => wasNotSent(answers[index])));
     const taken: RowAttempt[] = [];
     const settlements: Settlement[] = [];
     const others: RowAttempt[] = [];
     const ends: Promise<RowPushResult>[] = [];
     for (const [index, answer] of answers.entries()) {
-      const row = sent[index];
-      if (!row) continue;
-      const settlement = answer.status === 'fulfilled' && this.settlementOf(row, answer.value);
+      const attempt = sent[index];
+      if (!attempt) continue;
+      const settlement = answer.status === 'fulfilled' && this.settlementOf(attempt, answer.value);
       if (settlement) {
-        taken.push(row.attempt);
+        taken.push(attempt);
         settlements.push(settlement);
       } else {
-        others.push(row.attempt);
-        ends.push(this.settleAlone(row, answer));
+        others.push(attempt);
+        ends.push(this.settleAlone(attempt, answer));
       }
     }
     await Promise.all([this.settleTaken(taken, settlements), this.noteOutcomes(others, ends)]);
   }
 
-  private async forgetUnsent(rows: readonly ListedRow[]): Promise<void> {
-    if (rows.length === 0) return;
-    const sendings = rows.map(({ sending }) => sending);
-    await forgetSending(sendings, this.options.context).catch((error: unknown) =>
+  /** For rows that didn't go out after all. */
+  private async forgetSending(attempts: readonly RowAttempt[]): Promise<void> {
+    if (attempts.length === 0) return;
+    await forgetSending(attempts, this.options.context).catch((error: unknown) =>
       log.debug('[sync] rows that were not sent will be asked about', error),
     );
   }
 
   /** Null unless the server took the row and its version is known. */
-  private settlementOf({ attempt, row, body }: ListedRow, answer: PushResult | null): Settlement | null {
+  private settlementOf(
+    { change, content, body }: ReadyAttempt,
+    answer: PushResult | null,
+  ): Settlement | null {
     if (!isApplied(answer)) return null;
     const { table } = this.options;
-    const { id, revision, operation: delivered } = attempt.change;
     const version = assignedVersionOf({ version: answer?.version }, body.version);
-    const hadVersion = isUsableEtag(row.version);
-    if (!hadVersion && !version) return null;
-    const firstVersion = hadVersion ? {} : { rebase: { table, version } };
-    return { id, revision, delivered, ...firstVersion, ...rebaseFor(table, row, version) };
+    const isNew = !isUsableEtag(content.version);
+    if (isNew && !version) return null;
+    const { rebase = isNew ? { table, version } : undefined } = rebaseFor(table, content, version);
+    return { id: change.id, revision: change.revision, delivered: change, rebase };
   }
 
   private async settleTaken(taken: readonly RowAttempt[], settlements: readonly Settlement[]): Promise<void> {
@@ -251,7 +245,8 @@ export class TablePush {
     }
   }
 
-  private async settleAlone({ attempt, row, body }: ListedRow, answer: Answer): Promise<RowPushResult> {
+  private async settleAlone(attempt: ReadyAttempt, answer: PushAnswer): Promise<RowPushResult> {
+    const { content: row, body } = attempt;
     try {
       if (answer.status === 'rejected') throw answer.reason;
       const taken = await readUpsertAnswer(body, this.options.table, answer.value);

@@ -27,10 +27,10 @@ const log = logger.child('Sync');
 export class TierPush {
   /** Ids of queue rows. */
   readonly pushedIds = new Set<string>();
-  readonly dispatchedIds = new Set<string>();
   transientFailures = 0;
   otherFailures = 0;
 
+  private readonly dispatched: (readonly PendingChange[])[] = [];
   private readonly waiting: WaitingRows;
   private hasUsedRetryLane = false;
   private position = 0;
@@ -42,6 +42,13 @@ export class TierPush {
     private readonly run: PushRun,
   ) {
     this.waiting = new WaitingRows(plan, context.sweptIds, this.pushedIds);
+  }
+
+  /** Those of the changes that this push didn't try to send. */
+  undispatched(changes: readonly PendingChange[]): PendingChange[] {
+    if (changes.length === 0) return [];
+    const dispatched = new Set(this.dispatched.flat());
+    return changes.filter((change) => !dispatched.has(change));
   }
 
   /** The row waits because a row that wasn't tried in this push is missing on the server. */
@@ -78,7 +85,8 @@ export class TierPush {
 
   /** Whoever waits for one of this push's rows need not wait for those that are through. */
   private updateOwedRows(): void {
-    this.run.owes = new Set(this.lanes.attempted.slice(this.position).map(rowKeyOf));
+    const first = this.position;
+    this.run.owes = () => new Set(this.lanes.attempted.slice(first).map(rowKeyOf));
     wakePushWaiters();
   }
 
@@ -100,22 +108,18 @@ export class TierPush {
       const staysInWave = !rows.some(isOf(...SESSION_SHELL_TABLES));
       if (staysInWave && rows.length > BREVAN_PUSH_CHUNK_SIZE) {
         const settled = pushInChunks(rows, this.context, {
-          onDispatch: (chunk) => this.noteDispatched(chunk),
+          onDispatch: (chunk) => this.dispatched.push(chunk),
           onPushed: (chunk) => this.notePushed(chunk),
         });
         sent.push({ priority: tier.priority, rows, settled });
         return;
       }
       const { areInWave, outcomes } = pushChunk(rows, this.context, staysInWave ? wave : null);
-      this.noteDispatched(rows);
+      this.dispatched.push(rows);
       sent.push({ priority: tier.priority, rows, settled: outcomes });
       for (const change of rows) if (change.operation !== 'update') stackedTables.add(change.tableName);
       if (!staysInWave || !(await areInWave)) return;
     }
-  }
-
-  private noteDispatched(rows: readonly PendingChange[]): void {
-    for (const { id } of rows) this.dispatchedIds.add(id);
   }
 
   private nextTier(): Tier {

@@ -76,10 +76,12 @@ export class WaitingRows {
     const waitsForData =
       priority === HELD_SUBMITTED_ASSIGNMENT_PRIORITY || priority === GOAL_DELETE_SESSION_PRIORITY;
     if (waitsForData && SESSION_OBSERVATION_TABLES.some((table) => this.deferredTables.has(table))) return [];
-    const sendable = new Set(rows.filter((change) => this.isSendable(change)));
-    const promptLevels = rows.filter(isInsert).filter(isOf('kvt_promptlevel'));
-    this.defer(await this.trials.holdOfPromptLevels(promptLevels.filter((change) => !sendable.has(change))));
-    return [...sendable];
+    const sendable: PendingChange[] = [];
+    const waiting: PendingChange[] = [];
+    for (const change of rows) (this.isSendable(change) ? sendable : waiting).push(change);
+    const promptLevels = waiting.filter(isInsert).filter(isOf('kvt_promptlevel'));
+    this.defer(await this.trials.holdOfPromptLevels(promptLevels));
+    return sendable;
   }
 
   private isSendable(change: PendingChange): boolean {

@@ -35,16 +35,20 @@ const keyOf = (table: string, id: string): string => `${table}/${id}`;
 export function acquirePushHold(table: string, id: string, options: AcquireOptions = {}): PushHold | null {
   const { since = Date.now(), generation, onTakeover } = options;
   const key = keyOf(table, id);
-  const entries = entriesByKey.get(key) ?? [];
+  const hold: PushHold = { key };
+  const entries = entriesByKey.get(key);
+  if (!entries) {
+    entriesByKey.set(key, [{ hold, since, generation }]);
+    return hold;
+  }
   const isOlder = (a?: number, b?: number) => a !== undefined && b !== undefined && a < b;
   if (entries.some((entry) => isOlder(generation, entry.generation))) return null;
   const live = entries.filter((entry) => !isOlder(entry.generation, generation));
   const ages = live.map((entry) => Date.now() - entry.since);
   if (ages.some((age) => age < SYNC_HARD_TIMEOUT_MS)) return null;
   // Whatever the earlier push sent may still land.
-  if (entries.length > 0) recordSentUnsettled(table, id, EMPTY_ROW_SNAPSHOT);
+  recordSentUnsettled(table, id, EMPTY_ROW_SNAPSHOT);
   if (ages.length > 0) onTakeover?.(Math.max(...ages));
-  const hold: PushHold = { key };
   entriesByKey.set(key, [{ hold, since, generation }]);
   return hold;
 }
@@ -108,6 +112,8 @@ function dropOtherEntries(hold: PushHold): void {
 }
 
 function wakeWaiters(key: string): void {
-  for (const look of [...(waitersByKey.get(key) ?? [])]) look();
+  const waiters = waitersByKey.get(key);
+  if (!waiters) return;
+  for (const look of [...waiters]) look();
   if (waitersByKey.get(key)?.size === 0) waitersByKey.delete(key);
 }

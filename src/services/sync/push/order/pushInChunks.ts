@@ -18,9 +18,9 @@ export interface ChunkListener {
 }
 
 /** The first of them is on the wire: while the database settles the rows before it, this thread makes more ready. */
-const UNANSWERED_CHUNKS = 5;
+const UNANSWERED_CHUNKS = 8;
 /** Conflicts may keep a chunk long after its answer. */
-const UNSETTLED_CHUNKS = 8;
+const UNSETTLED_CHUNKS = 12;
 
 /** One outcome for each row, in order; none for the rows that were not tried after a failure that ends the push. */
 export async function pushInChunks(

@@ -6,8 +6,11 @@ import { SyncCancelledError } from '../../../../shared/calls/SyncCancelledError'
 
 export interface PushRun {
   startedAt: number;
-  /** Null before its turn; "everything" while it reads the queue; then the keys of the rows it hasn't sent yet. */
-  owes: null | 'everything' | Set<string>;
+  /**
+   * Null before its turn; "everything" while it reads the queue; then gives the keys of the rows that it hasn't sent yet,
+   * which a long push need not list for nobody.
+   */
+  owes: null | 'everything' | (() => ReadonlySet<string>);
 }
 
 const runs = new Set<PushRun>();
@@ -43,9 +46,11 @@ export async function waitForOwingPushes(
         continue;
       }
       const wanted = [...keys];
-      const awaited = owing.filter(
-        ({ owes }) => owes === 'everything' || wanted.some((key) => owes?.has(key)),
-      );
+      const awaited = owing.filter(({ owes }) => {
+        if (typeof owes !== 'function') return true;
+        const owed = owes();
+        return wanted.some((key) => owed.has(key));
+      });
       if (awaited.length === 0) return;
       await nextChange(awaited, signal);
     } else {

@@ -37,26 +37,17 @@ export async function claimQueueRow(
   }
 }
 
-export interface RecordedSending {
-  id: string;
-  sentValues: string;
-  earlierSentValues: string | null;
-}
-
 /** Should the answers get lost, these rows on the server can be told from somebody else's by this. */
 export async function recordSendings(
   attempts: readonly RowAttempt[],
   { beforeWrite }: Context,
-): Promise<RecordedSending[]> {
-  const sendings = attempts.map((attempt) => {
-    const { id, sentValues: earlierSentValues } = attempt.change;
+): Promise<void> {
+  for (const attempt of attempts) {
     const sentValues = addSentValues(attempt.change, attempt.content ?? {});
     attempt.change = { ...attempt.change, sentValues };
-    return { id, sentValues, earlierSentValues };
-  });
-  const sentValues = new Map(sendings.map((sending) => [sending.id, sending.sentValues]));
+  }
+  const sentValues = new Map(attempts.map(({ change }) => [change.id, change.sentValues ?? '']));
   await databaseService.recordSentValues(sentValues, beforeWrite);
-  return sendings;
 }
 
 /**
@@ -64,10 +55,14 @@ export async function recordSendings(
  * the server has it.
  */
 export async function forgetSending(
-  sendings: readonly RecordedSending[],
+  attempts: readonly RowAttempt[],
   { beforeWrite }: Context,
 ): Promise<void> {
-  const given = sendings.map(({ id, sentValues, earlierSentValues }) => [id, sentValues, earlierSentValues]);
+  const given = attempts.map(({ change, earlierSentValues }) => [
+    change.id,
+    change.sentValues,
+    earlierSentValues,
+  ]);
   await databaseService.transaction(async (tx) => {
     beforeWrite();
     await tx.executeSql(

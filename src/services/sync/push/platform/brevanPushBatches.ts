@@ -11,17 +11,27 @@ import { BREVAN_PUSH_CHUNK_SIZE, type BrevanPushOptions, postBrevanPushChunks } 
 /** A batch goes out once no change has joined it for this long. */
 const QUIET_MS = 10;
 
-export interface EnqueueOptions extends BrevanPushOptions {
-  /** Asked right before the change is sent; false drops it unsent. */
-  stillHeld?: () => boolean;
+export interface ListOptions extends BrevanPushOptions {
   wave?: WaveSeat | null;
 }
 
-interface Waiter {
-  change: PushChange;
+interface HoldCheck {
+  /** Asked right before the change is sent; false drops it unsent. */
   stillHeld?: () => boolean;
-  resolve: (result: PushResult | null) => void;
-  reject: (error: unknown) => void;
+}
+
+export type EnqueueOptions = ListOptions & HoldCheck;
+
+export interface HeldChange extends HoldCheck {
+  change: PushChange;
+}
+
+/** Null when the change got no answer or was dropped unsent. */
+export type PushAnswer = PromiseSettledResult<PushResult | null>;
+
+interface Waiter extends HeldChange {
+  /** To be called once. */
+  settle: (answer: PushAnswer) => void;
 }
 
 interface Batch {
@@ -65,20 +75,45 @@ export function enqueueBrevanPushChange(
   change: PushChange,
   options: EnqueueOptions,
 ): Promise<PushResult | null> {
-  const { t, id } = change;
-  if (!GUID_PATTERN.test(id))
-    return Promise.resolve({ t, id, error: 'id is not a GUID', code: 'invalid_id' });
   return new Promise((resolve, reject) => {
-    const waiter: Waiter = { change, stillHeld: options.stillHeld, resolve, reject };
-    const { wave: seat } = options;
-    if (seat && !seat.wave.closed && (!seat.wave.batch || hasSameOptions(seat.wave.batch, options))) {
-      seat.wave.batch ??= createBatch(options);
-      seat.wave.batch.waiters.push(waiter);
-      seat.arrive();
-    } else {
-      joinPendingBatch(waiter, options);
+    const settle = (answer: PushAnswer) =>
+      answer.status === 'fulfilled' ? resolve(answer.value) : reject(answer.reason);
+    enqueue({ change, stillHeld: options.stillHeld, settle }, options);
+  });
+}
+
+/** For a long push: one promise for all of these changes. Gives one answer for each, in order. */
+export function enqueueBrevanPushChanges(
+  changes: readonly HeldChange[],
+  options: ListOptions,
+): Promise<PushAnswer[]> {
+  return new Promise((resolve) => {
+    const answers: PushAnswer[] = Array(changes.length);
+    let openCount = changes.length;
+    if (openCount === 0) resolve(answers);
+    for (const [index, { change, stillHeld }] of changes.entries()) {
+      const settle = (answer: PushAnswer) => {
+        answers[index] = answer;
+        openCount -= 1;
+        if (openCount === 0) resolve(answers);
+      };
+      enqueue({ change, stillHeld, settle }, options);
     }
   });
+}
+
+function enqueue(waiter: Waiter, options: ListOptions): void {
+  const { t, id } = waiter.change;
+  const { wave: seat } = options;
+  if (!GUID_PATTERN.test(id)) {
+    waiter.settle(answerOf({ t, id, error: 'id is not a GUID', code: 'invalid_id' }));
+  } else if (seat && !seat.wave.closed && (!seat.wave.batch || hasSameOptions(seat.wave.batch, options))) {
+    seat.wave.batch ??= createBatch(options);
+    seat.wave.batch.waiters.push(waiter);
+    seat.arrive();
+  } else {
+    joinPendingBatch(waiter, options);
+  }
 }
 
 export function createPushWave(beforeSend?: () => void): PushWave {
@@ -101,7 +136,7 @@ export async function closePushWave(wave: PushWave, send = true): Promise<void> 
     isCancelled = true;
   }
   if (!isCancelled) await sendBatch(batch, wave);
-  else for (const { reject } of batch.waiters) reject(new SyncCancelledBeforeSendError());
+  else for (const { settle } of batch.waiters) settle(failedWith(new SyncCancelledBeforeSendError()));
 }
 
 function joinPendingBatch(waiter: Waiter, options: EnqueueOptions): void {
@@ -130,7 +165,7 @@ async function sendBatch({ options, waiters, timer }: Batch, wave?: PushWave): P
       {
         ...options,
         onChunkAnswered: (firstIndex, results) => {
-          for (const [index, result] of results.entries()) open[firstIndex + index]?.resolve(result);
+          for (const [index, result] of results.entries()) open[firstIndex + index]?.settle(answerOf(result));
           answered = firstIndex + results.length;
         },
       },
@@ -142,7 +177,7 @@ async function sendBatch({ options, waiters, timer }: Batch, wave?: PushWave): P
       return;
     }
     if (wave) wave.hasFailed = true;
-    for (const { reject } of rest) reject(error);
+    for (const { settle } of rest) settle(failedWith(error));
   }
 }
 
@@ -153,18 +188,22 @@ async function sendOneByOne(waiters: readonly Waiter[], options: BrevanPushOptio
     if (!isStillHeld(waiter)) continue;
     try {
       const [result] = await postBrevanPushChunks([waiter.change], options);
-      waiter.resolve(result ?? null);
+      waiter.settle(answerOf(result ?? null));
     } catch (error) {
-      waiter.reject(error);
+      waiter.settle(failedWith(error));
     }
   }
 }
 
-function isStillHeld({ stillHeld, resolve }: Waiter): boolean {
+function isStillHeld({ stillHeld, settle }: Waiter): boolean {
   if (stillHeld?.() !== false) return true;
-  resolve(null);
+  settle(answerOf(null));
   return false;
 }
+
+const answerOf = (value: PushResult | null): PushAnswer => ({ status: 'fulfilled', value });
+
+const failedWith = (reason: unknown): PushAnswer => ({ status: 'rejected', reason });
 
 const createBatch = ({ orgId, signal, expectSubject }: BrevanPushOptions): Batch => ({
   options: { orgId, signal, expectSubject },

@@ -10,7 +10,12 @@ import type { VersionConflictError } from '../../status/VersionConflictError';
 import { markPushHoldSent, type PushHold } from '../order/pushHolds';
 import { takeWave } from '../order/waveSeats';
 import { submittedSessionConflict, versionConflictFromBody } from '../rows/versionConflicts';
-import { enqueueBrevanPushChange, type WaveSeat } from './brevanPushBatches';
+import {
+  enqueueBrevanPushChange,
+  enqueueBrevanPushChanges,
+  type PushAnswer,
+  type WaveSeat,
+} from './brevanPushBatches';
 import { rowVersionFromEtag } from './brevanPushRoute';
 
 type Row = Record<string, unknown>;
@@ -71,6 +76,30 @@ export async function sendToPlatform(
   } catch (error) {
     rethrowIfCancelled(error, signal);
     throw error;
+  }
+}
+
+/** Rows of one table, under their holds; one answer for each, in order. */
+export async function sendUpsertsToPlatform(
+  table: string,
+  rows: readonly { body: Row; hold: PushHold }[],
+  { orgId, signal, seat }: Omit<RowRequest, 'hold'>,
+): Promise<PushAnswer[]> {
+  const changes = rows.map(({ body, hold }) => ({
+    change: upsertOf(table, body),
+    stillHeld: () => markPushHoldSent(hold),
+  }));
+  const expectSubject = cycleVerifiedSubject(signal);
+  const answers = await enqueueBrevanPushChanges(changes, { orgId, signal, expectSubject, wave: seat });
+  return answers.map((answer) => (answer.status === 'fulfilled' ? answer : cancelledOr(answer, signal)));
+}
+
+function cancelledOr(answer: PromiseRejectedResult, signal: AbortSignal): PromiseRejectedResult {
+  try {
+    rethrowIfCancelled(answer.reason, signal);
+    return answer;
+  } catch (reason) {
+    return { status: 'rejected', reason };
   }
 }
 

@@ -29,6 +29,8 @@ export class RowAttempt implements RowPush {
   content: SqlRow | null = null;
   /** What the request carries, for the support report. */
   body: Record<string, unknown> | null = null;
+  /** What earlier requests have sent; the change's own `sentValues` hold this one's too. */
+  earlierSentValues: string | null = null;
   /** What follows once the server has the row, also after a conflict. */
   callbacks: PostPushCallback[] = [];
   /** The server was asked whether it has the row already. */

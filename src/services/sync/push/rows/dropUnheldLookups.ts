@@ -89,7 +89,9 @@ export async function recordsWithHeldLookups<T extends Row>(
   table: string,
   records: readonly T[],
 ): Promise<ReadonlySet<T>> {
-  const references = records.map((record) => referencesOf(table, record));
+  // The rows of a table all have the same columns.
+  const columns = Object.keys(records[0] ?? {}).filter((column) => pushedColumnOf(table, column).lookupTable);
+  const references = records.map((record) => referencesOf(table, record, columns));
   try {
     const held = await openDatabaseScope().readHeldKeys(references.flat());
     return new Set(records.filter((_, index) => references[index]?.every(({ key }) => held.has(key))));
@@ -128,9 +130,9 @@ async function areHeldHere(scope: LookupScope, references: readonly LookupRefere
   }
 }
 
-function referencesOf(table: string, record: Row): LookupReference[] {
+function referencesOf(table: string, record: Row, columns = Object.keys(record)): LookupReference[] {
   const references: LookupReference[] = [];
-  for (const column of Object.keys(record)) {
+  for (const column of columns) {
     const referenced = pushedColumnOf(table, column).lookupTable;
     const id = record[column];
     if (referenced === undefined || typeof id !== 'string' || !isGuid(id)) continue;

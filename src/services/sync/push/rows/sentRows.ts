@@ -63,7 +63,8 @@ export function maySendRow(table: string, id: string, snapshot: RowSnapshot): bo
 }
 
 /** Whether anything of the row may still land: only then does it matter what is sent. */
-export const hasUnsettledRequest = (table: string, id: string): boolean => unsettled.has(keyOf(table, id));
+export const hasUnsettledRequest = (table: string, id: string): boolean =>
+  unsettled.size > 0 && unsettled.has(keyOf(table, id));
 
 /** Until when the row waits that was refused last; null when it doesn't. */
 export function rowSendWaitUntil(table: string, id: string): number | null {

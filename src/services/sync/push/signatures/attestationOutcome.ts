@@ -33,12 +33,12 @@ export async function attestationOutcome(
   label: string,
 ): Promise<RowPushResult> {
   const { change, context } = attempt;
-  const { id, revision, operation } = change;
+  const { id, revision } = change;
   switch (outcome.outcome) {
     case 'recorded':
       await databaseService.removePendingChange(id, {
         revision,
-        delivered: operation,
+        delivered: change,
         beforeWrite: context.beforeWrite,
       });
       return { pushed: true, postPushCallbacks: [signatureUploads] };
