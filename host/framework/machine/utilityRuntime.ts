@@ -8,7 +8,7 @@ import { pathToFileURL } from 'node:url';
 import { type WebSocket, WebSocketServer } from 'ws';
 import { MORE_FOLLOWS } from '../socketPieces';
 import type { MessageEventMain, MessagePortMain, ParentPort } from '../types';
-import { decodeFrame, encodeFrame, packRows } from '../window/wireValues';
+import { decodeFrame, encodeParts, packRows } from '../window/wireValues';
 import type { WorkerMessage } from './utilityProcess';
 
 const MAX_MESSAGE_BYTES = 1024 * 1024 * 1024;
@@ -24,12 +24,14 @@ class SocketPort
   implements MessagePortMain
 {
   private socket: WebSocket | null = null;
+  private wire: Socket | null = null;
   private started = false;
   private waitingOut: unknown[] = [];
   private pieces: Buffer[] = [];
 
-  connect(socket: WebSocket): void {
+  connect(socket: WebSocket, wire: Socket): void {
     this.socket = socket;
+    this.wire = wire;
     if (!this.started) socket.pause();
     socket.on('message', (piece: Buffer) => this.takePiece(piece));
     socket.on('error', () => socket.terminate());
@@ -53,8 +55,17 @@ class SocketPort
   }
 
   postMessage(message: unknown): void {
-    if (this.socket) this.socket.send(encodeFrame(message));
-    else this.waitingOut.push(message);
+    const { socket, wire } = this;
+    if (!socket) {
+      this.waitingOut.push(message);
+      return;
+    }
+    // One message of several pieces, which leave together.
+    const parts = encodeParts(message);
+    wire?.cork();
+    for (const [index, part] of parts.entries())
+      socket.send(part, { binary: true, fin: index === parts.length - 1 });
+    wire?.uncork();
   }
 
   close(): void {
@@ -96,7 +107,7 @@ process.on('message', (message: WorkerMessage, socket?: Socket) => {
     return;
   }
   const request = { method: 'GET', headers: message.headers, url: message.url } as IncomingMessage;
-  sockets.handleUpgrade(request, socket, Buffer.from(message.head), (opened) => port.connect(opened));
+  sockets.handleUpgrade(request, socket, Buffer.from(message.head), (opened) => port.connect(opened, socket));
 });
 process.on('disconnect', () => process.exit());
 // The end of the user's session reaches every process at once, but a page may still be writing.

@@ -4,6 +4,10 @@
 import { LAST_PIECE, MORE_FOLLOWS, PIECE_BYTES } from '../socketPieces';
 import { decodeFrame, encodeFrame } from '../window/wireValues';
 
+interface MovableBuffer extends ArrayBuffer {
+  transfer?(byteLength: number): ArrayBuffer;
+}
+
 export function createHostPort(socketUrl: string): MessagePort {
   const { port1: port } = new MessageChannel();
   const socket = new WebSocket(socketUrl);
@@ -18,10 +22,25 @@ export function createHostPort(socketUrl: string): MessagePort {
   socket.onopen = () => {
     for (const message of early.splice(0)) port.postMessage(message);
   };
-  socket.onmessage = ({ data }: MessageEvent<ArrayBuffer>) =>
-    port.dispatchEvent(new MessageEvent('message', { data: decodeFrame(new Uint8Array(data)) }));
+  socket.onmessage = ({ data }: MessageEvent<MovableBuffer>) => {
+    const message = decodeFrame(new Uint8Array(data));
+    // Given back at once, the same memory serves for the next message; fresh memory costs more than the decoding.
+    data.transfer?.(0);
+    deliver(port, message);
+  };
   socket.onclose = () => port.dispatchEvent(new Event('close'));
   return port;
+}
+
+/**
+ * The engine keeps every event until it next looks through its whole memory, and until then copies about what hangs on
+ * it: thousands of rows. So the message is there while the listeners are called, and no longer.
+ */
+function deliver(port: MessagePort, message: unknown): void {
+  const event = new MessageEvent('message');
+  Object.defineProperty(event, 'data', { value: message, configurable: true });
+  port.dispatchEvent(event);
+  Reflect.deleteProperty(event, 'data');
 }
 
 /** The engine takes twice as long for a large message as for the same bytes in pieces. */

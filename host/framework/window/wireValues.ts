@@ -11,6 +11,8 @@ export interface WireValue {
 /** Gives the bytes that a value keeps, when the block lies within a message. */
 type KeepBlock = (block: Uint8Array) => Uint8Array;
 
+type EncodeText = (text: string) => Uint8Array<ArrayBuffer>;
+
 const MARK = '$wire';
 const PLAIN = '=';
 const MARKED = '#';
@@ -38,25 +40,31 @@ export function unpackValue({ text, blocks }: WireValue, keep: KeepBlock = (bloc
  * One message for a socket. Text alone travels as it is; with blocks, the number of parts and their lengths
  * come first, and their first byte is one that no text begins with.
  */
-export function encodeFrame(
-  value: unknown,
-  encodeText = (text: string) => new TextEncoder().encode(text),
-): Uint8Array<ArrayBuffer> {
-  const { text, blocks } = packValue(value);
-  const encodedText = encodeText(text);
-  if (blocks.length === 0) return encodedText;
-  const parts = [encodedText, ...blocks];
-  const headerBytes = 4 * (parts.length + 1);
-  const frame = new Uint8Array(parts.reduce((sum, part) => sum + part.byteLength, headerBytes));
-  const header = new DataView(frame.buffer);
-  header.setUint32(0, parts.length);
-  let offset = headerBytes;
-  parts.forEach((part, index) => {
-    header.setUint32(4 * (index + 1), part.byteLength);
+export function encodeFrame(value: unknown, encodeText?: EncodeText): Uint8Array<ArrayBuffer> {
+  const [first, ...others] = encodeParts(value, encodeText);
+  if (others.length === 0) return first;
+  const parts = [first, ...others];
+  const frame = new Uint8Array(parts.reduce((sum, part) => sum + part.byteLength, 0));
+  let offset = 0;
+  for (const part of parts) {
     frame.set(part, offset);
     offset += part.byteLength;
-  });
+  }
   return frame;
+}
+
+/** The same message in the pieces that are there already: who can send them one by one need not copy the blocks. */
+export function encodeParts(
+  value: unknown,
+  encodeText: EncodeText = (text) => new TextEncoder().encode(text),
+): [Uint8Array<ArrayBuffer>, ...Uint8Array[]] {
+  const { text, blocks } = packValue(value);
+  const encodedText = encodeText(text);
+  if (blocks.length === 0) return [encodedText];
+  const lengths = [encodedText, ...blocks].map((part) => part.byteLength);
+  const header = new DataView(new ArrayBuffer(4 * (lengths.length + 1)));
+  for (const [index, value] of [lengths.length, ...lengths].entries()) header.setUint32(4 * index, value);
+  return [new Uint8Array(header.buffer), encodedText, ...blocks];
 }
 
 export function decodeFrame(frame: Uint8Array): unknown {
