@@ -181,6 +181,22 @@ describe.each(TEST_ENGINES)('on the %s engine', (engine) => {
     expect(await db.getRecordById(TABLE, 'o1')).toMatchObject({ version: 'o1-v2' });
   });
 
+  it('records with a claim what is about to be sent, and answers one of no changes at all', async () => {
+    await enqueue('update', ['version']);
+    const { id } = (await queued()) as PendingChange;
+    const claimForSending = () =>
+      db.queue.pushed.claimPendingChanges(TABLE, [id, 'gone'], { isForSending: true });
+    const [first, none] = await Promise.all([
+      claimForSending(),
+      db.queue.pushed.claimPendingChanges(TABLE, [], { isForSending: true }),
+    ]);
+    const sentValues = '[{"version":"v1"}]';
+    expect([...first]).toEqual([[id, expect.objectContaining({ sentValues, earlierSentValues: null })]]);
+    expect(none.size).toBe(0);
+    expect(await queued()).toMatchObject({ sentValues, inFlightRevision: 0 });
+    expect((await claimForSending()).get(id)).toMatchObject({ earlierSentValues: sentValues });
+  });
+
   it('settles the other changes when the table of one can’t be written', async () => {
     await enqueue('update');
     await db.queue.enqueueChange('missing_table', 'm1', 'update');
