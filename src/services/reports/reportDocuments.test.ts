@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { type Download, recordDownloads } from '../../../tests/support/window/downloads';
+import { useAuthStore } from '../../stores/auth/useAuthStore';
 import { printReportHtml } from './printReportHtml';
 import { saveReportDocument } from './saveReportDocument';
 
@@ -28,6 +29,38 @@ describe('a finished document', () => {
     expect(URL.revokeObjectURL).not.toHaveBeenCalled();
     vi.advanceTimersByTime(1000);
     expect(URL.revokeObjectURL).toHaveBeenCalledOnce();
+  });
+
+  it.each([
+    ['is back', { isLocked: false }, 1],
+    ['is signed out', { isAuthenticated: false }, 0],
+  ])('waits behind the lock until its person %s', async (_case, change, count) => {
+    useAuthStore.setState({ isAuthenticated: true, isLocked: true });
+    const onReady = vi.fn();
+    const saving = saveReportDocument({ ...request, onReady });
+    await vi.advanceTimersByTimeAsync(0);
+    expect([downloads.length, onReady.mock.calls.length]).toEqual([0, 0]);
+    useAuthStore.setState(change);
+    await saving;
+    expect(downloads).toHaveLength(count);
+  });
+
+  it('finished in the background waits for a return that does not lock the window', async () => {
+    const visibility = vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('hidden');
+    const show = (state: DocumentVisibilityState) => {
+      visibility.mockReturnValue(state);
+      document.dispatchEvent(new Event('visibilitychange'));
+    };
+    useAuthStore.setState({ isAuthenticated: true, isLocked: false });
+    const saving = saveReportDocument(request);
+    await vi.advanceTimersByTimeAsync(0);
+    show('visible');
+    useAuthStore.setState({ isLocked: true });
+    await vi.advanceTimersByTimeAsync(0);
+    expect(downloads).toEqual([]);
+    useAuthStore.setState({ isLocked: false });
+    await saving;
+    expect(downloads).toHaveLength(1);
   });
 
   it('goes nowhere once the caller gave up', async () => {

@@ -1,5 +1,7 @@
-// Hands a finished document to the user as a downloaded file. In the desktop window a download asks where to save it.
+// Hands a finished document to the user as a downloaded file. In the desktop window a download asks where to save it, in
+// front of the lock, too: it waits for its person.
 import { logger } from '../../ground/logger/logger';
+import { untilPersonIsThere } from '../../ground/platform/personPresence';
 
 export interface SaveReportDocumentRequest {
   readonly bytes: BlobPart;
@@ -20,7 +22,7 @@ const log = logger.child('SaveReportDocument');
 /** Ends alike whether the file was handed over or the request was cancelled. */
 export async function saveReportDocument(request: SaveReportDocumentRequest): Promise<void> {
   const { bytes, filename, mimeType, isCancelled, onReady, beforeHandOff } = request;
-  if (isCancelled?.()) return;
+  if (!(await untilPersonIsThere()) || isCancelled?.()) return;
   const document = new Blob([bytes], { type: mimeType });
   // The file's name holds names of people.
   log.info('Starting download', { bytes: document.size });

@@ -1,6 +1,7 @@
 // The authentication store: whether somebody is signed in, which account is open, the lock, and where a start of the app
 // leads. Screens read its fields and call its actions; the root navigator derives its route from them.
 import { create } from 'zustand';
+import { notePresence } from '../../ground/platform/personPresence';
 import { accountsActions } from '../../services/accounts/accountsActions';
 import { logout } from '../../services/accounts/leaving/logout';
 import { startEnvInitialSync } from '../../services/accounts/signIn/startEnvInitialSync';
@@ -56,4 +57,7 @@ useAuthStore.subscribe(({ isAuthenticated, isLocked, isSignInOwed }, previous) =
   const isLockGone = isLocked && !isAuthenticated;
   if (isOwed === isSignInOwed && !isLockGone) return;
   useAuthStore.setState({ isSignInOwed: isOwed, ...(isLockGone && { isLocked: false, lockReason: null }) });
+});
+useAuthStore.subscribe(({ isAuthenticated, isLocked }, previous) => {
+  notePresence({ isLocked, hasEnded: previous.isAuthenticated && !isAuthenticated });
 });
