@@ -5,7 +5,7 @@ import { databaseService } from '../../database/databaseService';
 import type { EntryKind } from '../../shared/measures/entries';
 import { MEASURES } from '../../shared/measures/MEASURES';
 import { sqlLowerIn } from '../../shared/text/sqlText';
-import { holdsValueSql } from '../clinicalSql';
+import { holdsValueSql, isActiveOrNewSql } from '../clinicalSql';
 import { notExcludedSql } from './exclusionStatus';
 import { isUnscoredRateSql, ofEntriesSql } from './scoredQuantitySql';
 import type { TaTotals } from './taskAnalysisTrials';
@@ -72,6 +72,10 @@ const ofRateEntriesSql = (ofPeriods: string, ofSession: string) =>
   `CASE WHEN ${isUnscoredRateSql('o')}
     THEN ${ofEntriesSql('o', `CASE WHEN o.msemr_valueboolean = 1 THEN ${ofSession} ELSE ${ofPeriods} END`)} END`;
 
+/** Data that are excluded from analysis, or that the organisation has deactivated, tell nothing of how it went. */
+const isAnalyzedSql = (withExcluded: boolean) =>
+  withExcluded ? '1' : `${notExcludedSql('o')} AND ${isActiveOrNewSql('o')}`;
+
 const withoutCodeSql = (code: string | undefined) =>
   code ? "AND COALESCE(lower(o.msemr_code_id), '') <> ?" : '';
 const withoutCodeParams = (code: string | undefined) => (code ? [code.toLowerCase()] : []);
@@ -96,7 +100,7 @@ export async function loadSessionObservationAggregates(
            WHERE c.msemr_observation_id = o.id) AS hasAnswers
        FROM msemr_observation o
        WHERE o.kvt_encounterservice_id = ? AND o.kvt_target_id IS NOT NULL
-         AND ${withExcluded ? '1' : notExcludedSql('o')} ${withoutCodeSql(codeToLeaveOut)}
+         AND ${isAnalyzedSql(withExcluded)} ${withoutCodeSql(codeToLeaveOut)}
          AND ${holdsValueSql('o')})
      SELECT targetId, count(*) AS total,
        ${sum('num = 1 AND COALESCE(den, 1) = 1')} AS yes, ${sum('num = 0 AND COALESCE(den, 1) = 1')} AS no,
@@ -125,10 +129,12 @@ export async function loadSessionObservationAggregates(
 export async function loadObservationComponentsAndZeroFlags(
   sessionId: string,
   codeToLeaveOut?: string,
+  { withExcluded = true } = {},
 ): Promise<Map<string, ComponentAggregate>> {
   const aggregates = new Map<string, ComponentAggregate>();
   const params = [sessionId, ...withoutCodeParams(codeToLeaveOut)];
-  const ofSession = `o.kvt_encounterservice_id = ? AND o.kvt_target_id IS NOT NULL ${withoutCodeSql(codeToLeaveOut)}`;
+  const ofSession = `o.kvt_encounterservice_id = ? AND o.kvt_target_id IS NOT NULL ${withoutCodeSql(codeToLeaveOut)}
+    AND ${isAnalyzedSql(withExcluded)}`;
   const isTrial = sqlLowerIn('c.msemr_obscomponentcode_id', [DTT_YES_ID, DTT_NO_ID]);
   const rows = await databaseService.executeSql<
     Omit<ComponentAggregate, 'shaped' | 'explicitZero'> & { targetId: string }

@@ -8,7 +8,7 @@ import { IN_ID_LIST, idList } from '../../database/base/idList';
 import { databaseService } from '../../database/databaseService';
 import { idsEqual } from '../../shared/ids/idsEqual';
 import { sqlLowerIn, sqlQuote, withOptionSetCodes } from '../../shared/text/sqlText';
-import { STEP_MEASURE_CODE } from '../clinicalSql';
+import { isActiveOrNewSql, STEP_MEASURE_CODE } from '../clinicalSql';
 import { notRefusedSql } from '../refusedRows';
 import { notExcludedSql } from './exclusionStatus';
 
@@ -96,7 +96,7 @@ export async function loadCompletedStepAnswerTotals(
      JOIN msemr_observationcomponent oc ON oc.msemr_observation_id = obs.id
      JOIN kvt_goaltargetobservation gto ON gto.kvt_observationcomponent_id = oc.id
      WHERE obs.kvt_encounterservice_id = ? AND obs.kvt_target_id IS NOT NULL
-       AND ${withExcluded ? '1' : notExcludedSql('obs')}
+       AND ${withExcluded ? '1' : `${notExcludedSql('obs')} AND ${isActiveOrNewSql('obs')}`}
        AND ${hasComponentStatusSql('oc', ['Completed'])} AND ${answeredStepIsDefinedSql}
        AND ${notRefusedSql('kvt_goaltargetobservation', 'gto')}
      GROUP BY obs.kvt_target_id`,

@@ -134,6 +134,26 @@ describe('the insights of a session', () => {
     expect(await judge({ minTrials: null })).toMatchObject([{ category: 'improving' }]);
   });
 
+  test.each([
+    ['excluded from analysis', { msemr_status: EXCLUDED_OBSERVATION_STATUS }],
+    ['deactivated by the organisation', { statecode: 'Inactive' }],
+  ])('tell what counts beside data that are %s', async (_kind, state) => {
+    const ofSession = { kvt_encounterservice_id: session() };
+    const counted = { ...ofSession, msemr_code_id: OBSERVATION_CODE_IDS.Count };
+    await collect(DTT_YES_ID, DTT_YES_ID, DTT_YES_ID, DTT_NO_ID);
+    await record('wrong trials', { ...ofSession, msemr_valueratiodenominatorvalue: 1, ...state }, [
+      DTT_NO_ID,
+    ]);
+    expect(await judge()).toMatchObject([{ scoreString: '75%' }]);
+
+    await clinical.rows('DELETE FROM msemr_observation');
+    await record('count', { ...counted, msemr_valuetypequantityvalue: 2 }, ['', '']);
+    await record('wrong count', { ...counted, msemr_valuetypequantityvalue: 3, ...state });
+    expect(await judge({ formOfMeasure: 'count', formOfMeasureDetail: 'count' })).toMatchObject([
+      { scoreString: '2' },
+    ]);
+  });
+
   test('leave out what has no data, and survive a failed read', async () => {
     expect(await judge()).toEqual([]);
     await collect(DTT_YES_ID);

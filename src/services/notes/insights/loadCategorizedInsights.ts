@@ -4,7 +4,6 @@ import { RAW_LIFECYCLE_STATUS } from '../../../config/clinicalIds';
 import { PATIENT_JOINS } from '../../../database/base/sessionSqlFragments';
 import { databaseService } from '../../../database/databaseService';
 import { logger } from '../../../ground/logger/logger';
-import { notExcludedSql } from '../../../queries/observations/exclusionStatus';
 import {
   EMPTY_OBSERVATION_AGGREGATE,
   loadObservationComponentsAndZeroFlags,
@@ -50,8 +49,9 @@ export async function loadCategorizedInsights(
     const session = await readSession(sessionId);
     if (!session) return { insights, hasFailed: false };
     const aggregates = await loadSessionObservationAggregates(sessionId);
-    const components = await loadObservationComponentsAndZeroFlags(sessionId);
-    for (const id of await readExcludedTargets(sessionId)) components.delete(id);
+    const components = await loadObservationComponentsAndZeroFlags(sessionId, undefined, {
+      withExcluded: false,
+    });
     const totalsOf: TotalsOf = ({ id }) => ({
       aggregate: aggregates.get(id) ?? EMPTY_OBSERVATION_AGGREGATE,
       components: components.get(id) ?? NO_COMPONENTS,
@@ -84,16 +84,6 @@ async function readSession(sessionId: string): Promise<InsightSession | undefine
 /** More than the statement that nothing happened. */
 const hasData = ({ aggregate, components }: CollectedTotals): boolean =>
   aggregate.total > aggregate.confirmedZeroCnt || components.total > 0;
-
-/** Those with an observation that is excluded from analysis: its entries still exist, but tell nothing. */
-async function readExcludedTargets(sessionId: string): Promise<string[]> {
-  const rows = await databaseService.executeSql<{ targetId: string }>(
-    `SELECT DISTINCT o.kvt_target_id AS targetId FROM msemr_observation o
-     WHERE o.kvt_encounterservice_id = ? AND o.kvt_target_id IS NOT NULL AND NOT (${notExcludedSql('o')})`,
-    [sessionId],
-  );
-  return rows.map(({ targetId }) => targetId);
-}
 
 // --- Skill targets ----------------------------------------------------------------------------------
 
