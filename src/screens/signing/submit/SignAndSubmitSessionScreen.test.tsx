@@ -11,6 +11,7 @@ import { TestWindow } from '../../../../tests/support/screens/TestWindow';
 import { drawStroke } from '../../../../tests/support/window/drawStroke';
 import { ToastContext } from '../../../components/toasts/toastContext';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
+import { drainCommands, runEncounterServicesCommand } from '../../../ground/platform/commandGate';
 import { resetAllStores } from '../../../ground/platform/StoreResetRegistry';
 import * as exports from '../../../services/notes/fetchSessionNoteExport';
 import { readServerNoteText } from '../../../services/notes/readServerNoteText';
@@ -316,6 +317,19 @@ it('stores signatures that could not be stored with the next press, and submits 
   await screen.findByText(/"initialTab":"general"/);
   expect(await signed()).toHaveLength(1);
   expect(submitSession).toHaveBeenCalledOnce();
+});
+
+it('has an account that closes during a submit wait for the signatures, too', async () => {
+  let endSubmit = () => {};
+  const answer = new Promise<void>((resolve) => (endSubmit = resolve));
+  submitSession.mockImplementation(() => runEncounterServicesCommand(() => answer));
+  open();
+  await signAndSubmit();
+  await waitFor(() => expect(submitSession).toHaveBeenCalledOnce());
+  const closing = drainCommands();
+  endSubmit();
+  expect(await closing).toBe(true);
+  expect(await signed()).toHaveLength(1);
 });
 
 it('leaves out a caregiver’s drawing that the template no longer asks for', async () => {

@@ -7,6 +7,7 @@ import { type ToastRequest, useToast } from '../../../components/toasts/toastCon
 import { guardCurrentConnectionGeneration } from '../../../database/base/connectionGeneration';
 import { logger } from '../../../ground/logger/logger';
 import { refusedWriteMessage } from '../../../ground/platform/CommandAdmissionClosedError';
+import { trackCommand } from '../../../ground/platform/commandGate';
 import {
   type RemoteSessionChange,
   SessionRefreshService,
@@ -141,21 +142,33 @@ async function submitAndSign(
     return null;
   }
   if (isConnected && !isSubmitted.current && (await hasChangedElsewhere(options))) return null;
+  const submitting = submitAndStore(options, isSubmitted);
+  // A closing account or window waits for both: the session would stay behind without its signatures.
+  trackCommand(submitting);
+  const stored = await submitting;
+  if (!signatures || !stored) return 'delivered';
+  const outcome = await deliverSignatures(sessionId, stored.ids, options.dateLabel);
+  signatures.forget();
+  signatures.audit.recorded(stored.drawn.caregiver?.capture ?? null);
+  return outcome;
+}
+
+/** Null where notes aren't signed. */
+async function submitAndStore(
+  { sessionId, isConnected, signatures }: SessionSubmitOptions,
+  isSubmitted: { current: boolean },
+): Promise<{ ids: string[]; drawn: DrawnSignatures } | null> {
   const checkAccount = guardCurrentConnectionGeneration();
   if (!isSubmitted.current) {
     const submit = () => useSessionsStore.getState().submitSession(sessionId, isConnected);
     await (signatures ? submitWithSignatures(sessionId, drawnSignatures(signatures), submit) : submit());
   }
   isSubmitted.current = true;
-  if (!signatures) return 'delivered';
+  if (!signatures) return null;
   // Another account may be open by now: the signatures belong to none but the session's.
   checkAccount();
   const drawn = drawnSignatures(signatures);
-  const ids = await storeSubmitSignatures(sessionId, drawn);
-  const outcome = await deliverSignatures(sessionId, ids, options.dateLabel);
-  signatures.forget();
-  signatures.audit.recorded(drawn.caregiver?.capture ?? null);
-  return outcome;
+  return { ids: await storeSubmitSignatures(sessionId, drawn), drawn };
 }
 
 /** The provider has signed there; what a caregiver has signed for the same note here, nobody else has. */
