@@ -3,9 +3,9 @@
 import { OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
 import { SESSION_STATUS_CODES } from '../../config/optionSets';
 import { sqlLowerIn, withOptionSetCodes } from '../../shared/text/sqlText';
-import { isCorrectTrialSql } from './trialSql';
+import { isCorrectTrialSql, trialCountSql } from './trialSql';
 
-const { Count, DTTGoal, Prompt, TotalDuration, AverageDuration, RatePerHour, RatePerMinute } =
+const { Count, DTTGoal, Prompt, TaskAnalysis, TotalDuration, AverageDuration, RatePerHour, RatePerMinute } =
   OBSERVATION_CODE_IDS;
 
 const codeSql = (alias: string) => `lower(${alias}.msemr_code_id)`;
@@ -41,10 +41,21 @@ export function scoredQuantitySql(alias: string): string {
       WHEN '${AverageDuration}' THEN ${ofEntries('CAST(AVG(c.msemr_valuequantityvalue) AS INTEGER)')} END) END`;
 }
 
-/** How many trials were correct, and of how many, as the columns `numerator` and `denominator`. */
+/**
+ * How many trials were correct, and of how many, as the columns `numerator` and `denominator`; of a task analysis the steps.
+ * Older devices kept each trial of one by itself, with an entry for each step and without a score.
+ */
 export function scoredRatioColumnsSql(alias: string): string {
-  const column = (stored: string, ofTrials: string) =>
-    `CASE WHEN ${isUnscoredSql(alias, DTTGoal, Prompt)} THEN ${ofEntriesSql(alias, ofTrials)} ELSE ${alias}.${stored} END`;
-  return `${column('msemr_valuerationumeratorvalue', `SUM(${isCorrectTrialSql('c')})`)} AS numerator,
-    ${column('msemr_valueratiodenominatorvalue', 'count(*)')} AS denominator`;
+  const hasOnlySteps = `${codeSql(alias)} = '${TaskAnalysis}'
+    AND COALESCE(${alias}.msemr_valueratiodenominatorvalue, 0) = 0
+    AND ${ofEntriesSql(alias, 'count(c.msemr_valuequantityvalue)')} > 0`;
+  const column = (stored: string, ofTrials: string, ofSteps: string) =>
+    `CASE WHEN ${isUnscoredSql(alias, DTTGoal, Prompt)} THEN ${ofEntriesSql(alias, ofTrials)}
+      WHEN ${hasOnlySteps} THEN ${ofEntriesSql(alias, ofSteps)} ELSE ${stored} END`;
+  return `${column(
+    `${alias}.msemr_valuerationumeratorvalue`,
+    `SUM(${isCorrectTrialSql('c')})`,
+    'SUM(c.msemr_valuequantityvalue >= 1)',
+  )} AS numerator,
+    ${column(trialCountSql(alias), 'count(*)', 'count(c.msemr_valuequantityvalue)')} AS denominator`;
 }

@@ -9,6 +9,7 @@ import { holdsValueSql, isActiveOrNewSql } from '../clinicalSql';
 import { notExcludedSql } from './exclusionStatus';
 import { isUnscoredRateSql, ofEntriesSql } from './scoredQuantitySql';
 import type { TaTotals } from './taskAnalysisTrials';
+import { trialCountSql } from './trialSql';
 
 /** Sums over the observations of a target that hold a value and are not excluded. */
 export const EMPTY_OBSERVATION_AGGREGATE = {
@@ -60,9 +61,6 @@ export interface ComponentAggregate {
 }
 
 const IS_TASK_ANALYSIS = `lower(o.msemr_code_id) = '${OBSERVATION_CODE_IDS.TaskAnalysis}'`;
-/** Older devices kept an observation for each trial, which didn't always say that it is one. */
-const DENOMINATOR = `COALESCE(o.msemr_valueratiodenominatorvalue, CASE WHEN o.msemr_valuerationumeratorvalue IN (0, 1)
-  AND ${sqlLowerIn('o.msemr_code_id', [OBSERVATION_CODE_IDS.DTTGoal, OBSERVATION_CODE_IDS.Prompt])} THEN 1 END)`;
 
 const IS_TIMING_ALONE =
   'components = 0 AND COALESCE(whole, quantity) IS NOT NULL AND COALESCE(quantity, 1) <> 0';
@@ -89,7 +87,7 @@ export async function loadSessionObservationAggregates(
   const rows = await databaseService.executeSql<ObservationAggregate & { targetId: string }>(
     `WITH valued AS (
        SELECT o.kvt_target_id AS targetId, o.msemr_valuerationumeratorvalue AS num,
-         ${DENOMINATOR} AS den, o.msemr_valuetypequantityvalue AS quantity,
+         ${trialCountSql('o')} AS den, o.msemr_valuetypequantityvalue AS quantity,
          o.kvtemr_valueinteger AS whole, ${IS_TASK_ANALYSIS} AS isTa,
          ${ofRateEntriesSql('SUM(c.msemr_valuerationumerator)', 'NULL')} AS periodSeconds,
          ${ofRateEntriesSql('SUM(c.msemr_valuequantityvalue)', 'count(*)')} AS eventCount,

@@ -8,5 +8,15 @@ export const isTrialSql = (observation: string, entry: string): string =>
   `(COALESCE(${sqlLowerIn(`${entry}.msemr_obscomponentcode_id`, [DTT_YES_ID, DTT_NO_ID])}, 0)
     OR lower(${observation}.msemr_code_id) = '${OBSERVATION_CODE_IDS.Prompt}')`;
 
+/**
+ * How many trials the observation under the alias holds. Older devices kept an observation for each trial, which didn't always
+ * say that it is one.
+ */
+export const trialCountSql = (alias: string): string =>
+  `COALESCE(${alias}.msemr_valueratiodenominatorvalue, CASE WHEN ${alias}.msemr_valuerationumeratorvalue IN (0, 1)
+    AND ${sqlLowerIn(`${alias}.msemr_code_id`, [OBSERVATION_CODE_IDS.DTTGoal, OBSERVATION_CODE_IDS.Prompt])}
+    AND NOT EXISTS (SELECT 1 FROM msemr_observationcomponent trial WHERE trial.msemr_observation_id = ${alias}.id)
+    THEN 1 END)`;
+
 export const isCorrectTrialSql = (entry: string): string =>
   `COALESCE(${entry}.msemr_valuequantityvalue >= 1 OR lower(${entry}.msemr_obscomponentcode_id) = '${DTT_YES_ID}', 0)`;

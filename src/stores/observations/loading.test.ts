@@ -214,6 +214,7 @@ describe('the list of a session', () => {
         kvt_encounterservice_id: session.sessionId(),
         kvt_target_id: clinical.id(target),
         msemr_code_id: codeId,
+        statecode: 'Active',
         ...values,
       });
     for (const trial of [1, 2, 3]) {
@@ -240,6 +241,13 @@ describe('the list of a session', () => {
       await open(name);
       expect(listed()).toEqual(shown);
     }
+    const inHistory = async (name: string) =>
+      (await loadTargetHistoryItems(clinical.id(name)))
+        .filter(({ sessionId }) => sessionId === session.sessionId())
+        .map(({ scoreDisplay }) => scoreDisplay)
+        .toSorted();
+    expect(await inHistory('mia-prompted')).toEqual(['0/1 (0%)', '1/1 (100%)', '1/1 (100%)']);
+    expect(await inHistory('mia-steps')).toEqual(['2/3 (67%)', '2/3 (67%)', '2/3 (67%)']);
   });
 
   it('keeps the values of a paper sheet when targets are opened and the session is submitted', async () => {
