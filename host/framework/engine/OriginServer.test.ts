@@ -7,8 +7,8 @@ import { OriginServer, SECRET_COOKIE } from './OriginServer';
 const serve = vi.fn(async (request: Request) => new Response(request.url));
 const obstacle = vi.fn((): string | null => null);
 const server = new OriginServer({ serve, answer: () => true, obstacle, connectPort: () => {} });
-const target = Promise.resolve('http://bundle.localhost/index.html');
-const prepared = Promise.resolve();
+const page = 'http://bundle.localhost/index.html';
+const ready = Promise.resolve();
 let port: number;
 
 beforeAll(async () => {
@@ -49,21 +49,21 @@ test('a byte block can be taken once', async () => {
 
 test("a window starts also when somebody else's program has asked for its address before", async () => {
   const path = `${START_PATH}1`;
-  server.leadFromStart('1', target, prepared);
+  server.leadFromStart('1', page, ready, ready);
   expect([await ask(path, {}), await ask(path, {})]).toEqual(['302 ', '302 ']);
 });
 
-test('a page is held back until its window is prepared', async () => {
+test('a page is held back until its window is prepared, and no page of another window', async () => {
   let prepare = () => {};
   const steps: string[] = [];
-  server.leadFromStart('1', target, new Promise<void>((resolve) => (prepare = resolve)));
-  const headers = { host: 'bundle.localhost', cookie: `${SECRET_COOKIE}=${server.secret}` };
-  const page = ask('/index.html', headers).then(() => steps.push('page'));
+  server.leadFromStart('1', page, ready, new Promise<void>((resolve) => (prepare = resolve)));
+  const cookie = `${SECRET_COOKIE}=${server.secret}`;
+  const held = ask('/index.html', { host: 'bundle.localhost', cookie }).then(() => steps.push('page'));
   // Asked for later and answered: without the wait the page would be there, too.
-  expect(await ask(`${START_PATH}1`, {})).toBe('302 ');
+  expect(await ask('/', { host: 'other.localhost', cookie })).toBe('200 app://other/');
   steps.push('prepared');
   prepare();
-  await page;
+  await held;
   expect(steps).toEqual(['prepared', 'page']);
 });
 
@@ -73,7 +73,7 @@ test.each([
   [null, /^302 $/],
 ])('a window whose storage takes no data (%s) says so in the place of its page', async (code, answer) => {
   const path = `${START_PATH}1`;
-  server.leadFromStart('1', target, prepared);
+  server.leadFromStart('1', page, ready, ready);
   obstacle.mockReturnValueOnce(code);
   expect(await ask(path, {})).toMatch(answer);
 });

@@ -33,8 +33,9 @@ export class OriginServer {
     this.handle(request, response).catch(() => response.destroy());
   });
   private port: Promise<number> | null = null;
-  private readonly startTargets = new Map<string, Promise<string>>();
-  private newestWindow: Promise<unknown> = Promise.resolve();
+  private readonly startTargets = new Map<string, { url: string; admitted: Promise<unknown> }>();
+  /** By host: settles when the newest window that starts there is prepared. */
+  private readonly preparations = new Map<string, Promise<unknown>>();
   private readonly blocks = new Map<string, Uint8Array>();
 
   constructor(private readonly handlers: OriginServerHandlers) {
@@ -57,12 +58,12 @@ export class OriginServer {
   }
 
   /**
-   * The address that a new window starts on leads on to the target once that is ready. The window may then ask for its
-   * page already, and gets it when it is prepared itself.
+   * The address that a new window starts on leads on to the given one once that is admitted. The window may then ask for
+   * its page already, and gets it when it is prepared itself. Pages of other hosts don't wait for it.
    */
-  leadFromStart(id: string, target: Promise<string>, prepared: Promise<unknown>): void {
-    this.startTargets.set(id, target);
-    this.newestWindow = prepared;
+  leadFromStart(id: string, url: string, admitted: Promise<unknown>, prepared: Promise<unknown>): void {
+    this.startTargets.set(id, { url, admitted });
+    this.preparations.set(new URL(url).host, prepared);
   }
 
   /** Answers a request that nobody has made: the first answer loads Node's whole fetch. */
@@ -105,8 +106,10 @@ export class OriginServer {
     const obstacle = this.handlers.obstacle();
     if (target && obstacle) {
       response.writeHead(200, { 'content-type': 'text/html; charset=utf-8' }).end(describeObstacle(obstacle));
-    } else if (target) response.writeHead(302, { location: await target }).end();
-    else response.writeHead(404).end();
+    } else if (target) {
+      await target.admitted;
+      response.writeHead(302, { location: target.url }).end();
+    } else response.writeHead(404).end();
   }
 
   private async answerQuestion(request: http.IncomingMessage, response: http.ServerResponse): Promise<void> {
@@ -130,7 +133,7 @@ export class OriginServer {
     const address = fromEngineAddress(`http://${request.headers.host}${request.url}`);
     const answer = await this.handlers.serve(new Request(address, { method: request.method ?? 'GET' }));
     const body = Buffer.from(await answer.arrayBuffer());
-    await this.newestWindow;
+    await this.preparations.get(request.headers.host ?? '');
     response.writeHead(answer.status, Object.fromEntries(answer.headers)).end(body);
   }
 

@@ -139,15 +139,14 @@ export class BrowserWindow extends EventEmitter<BrowserWindowEvents> implements 
     const isSized = engine.openWindow(startOrigin + START_PATH + id, { width, height });
     const attached = this.webContents.whenAttached();
     // The page comes once everything is prepared. Until then a private one can be asked for already: its server waits.
-    const prepareTarget = async () => {
-      await Promise.all([
-        engine.admitOrigin(engineUrl),
-        this.webContents.session.settlePermissions(this.webContents, url),
-        isPrivate || attached,
-      ]);
-      return engineUrl;
-    };
-    originServer.leadFromStart(id, prepareTarget(), attached);
+    const admitted = Promise.all([
+      engine.admitOrigin(engineUrl),
+      this.webContents.session.settlePermissions(this.webContents, url),
+      isPrivate || attached,
+    ]);
+    // An engine that ends meanwhile takes the window with it, and nobody asks any more.
+    admitted.catch(ignoreGonePage);
+    originServer.leadFromStart(id, engineUrl, admitted, attached);
     // There is time for this while the engine starts, and none once the page is there.
     setImmediate(() => {
       this.webContents.prepareScripts();
@@ -233,7 +232,9 @@ const owner: PageOwner = {
     const starting = startId && startingWindows.get(startId);
     if (starting) {
       startingWindows.delete(startId);
-      starting.adopt(page);
+      // The question to a page that hung, for one: the page may have answered before the engine had opened the window.
+      if (starting.isDestroyed()) closeUnasked(page);
+      else starting.adopt(page);
       return;
     }
     const opener = PageContents.fromTarget(page.openerId);

@@ -86,6 +86,7 @@ export class PageContents extends EventEmitter<WebContentsEvents> implements Web
   private resolveAttached: (page: AttachedPage) => void = () => {};
   private page: AttachedPage | null = null;
   private scripts: PageScript[] | null = null;
+  private firstUrl: string | null = null;
   private gone = false;
   private crashed = false;
 
@@ -120,6 +121,8 @@ export class PageContents extends EventEmitter<WebContentsEvents> implements Web
   /** Prepares the page; the caller then lets it run. */
   async attach(session: PageSession, backgroundColor?: string): Promise<void> {
     const loads = new PageLoads(session.targetId, (name, ...args) => this.emit(name, ...(args as never)));
+    // The engine may ask for it before the page is prepared.
+    if (this.firstUrl) loads.expectHostNavigation(this.firstUrl);
     const page: AttachedPage = {
       session,
       loads,
@@ -167,9 +170,8 @@ export class PageContents extends EventEmitter<WebContentsEvents> implements Web
 
   /** The window's start address leads to this one. */
   async expectFirstLoad(url: string): Promise<void> {
-    const loaded = this.nextLoad();
-    this.attached.then(({ loads }) => loads.expectHostNavigation(url)).catch(ignoreGonePage);
-    await loaded;
+    this.firstUrl = url;
+    await this.nextLoad();
   }
 
   whenAttached(): Promise<unknown> {
