@@ -131,7 +131,28 @@ describe('the targets of a report', () => {
     });
     expect(targets.get('Asks questions')).toMatchObject({ observationCount: 1, averageScore: null });
     expect(targets.get('Plays with others')).toMatchObject({ observationCount: 1, averageScore: 90 });
-    expect(await fetchAverageDataPointsPerSession(mia(QUIET))).toBe(4);
+    expect(await fetchAverageDataPointsPerSession(mia(QUIET))).toBe(3);
+  });
+
+  it('score a session once, also where several devices recorded it or kept each trial by itself', async () => {
+    const other = { kvt_encounterservice_id: clinical.id('session-today-1300') };
+    for (const [trial, correct] of [1, 0, 0, 1].entries()) {
+      await observe(`trial ${trial}`, 'mia-trials', { msemr_valuerationumeratorvalue: correct });
+    }
+    const all = { msemr_valuerationumeratorvalue: 10, msemr_valueratiodenominatorvalue: 10 };
+    await observe('trials', 'mia-trials', { ...other, ...all });
+    const counted = { msemr_code_id: OBSERVATION_CODE_IDS.Count };
+    const timed = { msemr_code_id: OBSERVATION_CODE_IDS.TotalDuration };
+    for (const [device, quantity] of [4, 6].entries()) {
+      const values = { msemr_valuetypequantityvalue: quantity };
+      await observe(`count ${device}`, 'mia-count', { ...counted, ...values });
+      await observe(`duration ${device}`, 'mia-total-duration', { ...timed, ...values });
+    }
+    const targets = await reported(QUIET);
+    expect(targets.get('Names colors')).toMatchObject({ sessionCount: 2, averageScore: 75 });
+    expect(targets.get('Greets others')).toMatchObject({ sessionCount: 1, averageScore: 10 });
+    expect(targets.get('Plays with others')).toMatchObject({ sessionCount: 1, averageScore: 10 });
+    expect(await fetchAverageDataPointsPerSession(mia(QUIET))).toBe(2);
   });
 
   it('average no trial that was broken off, as their chart draws none', async () => {

@@ -2,6 +2,7 @@
 // points per session. Each is one statement over the learner's care plan.
 import {
   CONDITION_CHANGE_CODE_ID,
+  OBSERVATION_CODE_IDS,
   RAW_LIFECYCLE_STATUS,
   TARGET_DATA_POINT_CODE_IDS,
 } from '../../config/clinicalIds';
@@ -34,6 +35,7 @@ import { ratePeriodCode } from '../sessions/sessionTargets';
 import { notExcludedSql } from './exclusionStatus';
 import { recordedAtUtcSql } from './recordedAtSql';
 import { scoredQuantitySql } from './scoredQuantitySql';
+import { trialCountSql } from './trialSql';
 
 export interface ActivityReportStats {
   readonly totalSessions: number;
@@ -53,6 +55,8 @@ export interface ActivityReportTarget {
   /** Of a duration: 1 is total. */
   readonly durationType: number | null;
   readonly observationCount: number;
+  /** In which the data points were recorded. */
+  readonly sessionCount: number;
   /** Data points and changes of condition. */
   readonly graphObservationCount: number;
   readonly averageScore: number | null;
@@ -84,7 +88,7 @@ export interface ActivityReportScope {
 
 type GoalFields = Omit<ActivityReportGoal, 'targets'>;
 
-/** The mean of the same data points, read as each unit. */
+/** The mean of the same sessions, read as each unit. */
 interface Averages {
   readonly averagePercent: number | null;
   readonly averageCount: number | null;
@@ -152,6 +156,7 @@ export async function fetchActivityReportGoals(scope: ActivityReportScope): Prom
   const rows = await databaseService.executeSql<PlanRow>(
     `WITH plan AS MATERIALIZED (${plan.sql}), data AS MATERIALIZED (${observedDataSql(providerId)})
      SELECT plan.*, COALESCE(data.observationCount, 0) AS observationCount,
+       COALESCE(data.sessionCount, 0) AS sessionCount,
        COALESCE(data.graphObservationCount, 0) AS graphObservationCount,
        data.averagePercent, data.averageCount, data.averageDuration,
        COALESCE(NULLIF(${sqlCaseMap('phase.kvt_lifecyclestatus', LIFECYCLE_STATUS_OPTIONS)}, ''),
@@ -176,14 +181,15 @@ export async function fetchActivityReportGoals(scope: ActivityReportScope): Prom
   return groupByGoal(rows);
 }
 
-/** Rounded; 0 without sessions. */
+/** Of one target a session counts as one, however many devices recorded it. Rounded; 0 without sessions. */
 export async function fetchAverageDataPointsPerSession(scope: ActivityReportScope): Promise<number> {
   const { startUtc, endUtc } = localDayRangeUtc(scope.startDate, scope.endDate);
   const { providerId } = scope;
   const plan = await planTargetsSql(scope);
   const [counts] = await databaseService.executeSql<{ dataPoints: number; sessions: number }>(
     `WITH plan AS MATERIALIZED (${plan.sql})
-     SELECT count(*) AS dataPoints, count(DISTINCT o.kvt_encounterservice_id) AS sessions
+     SELECT count(DISTINCT plan.targetId || o.kvt_encounterservice_id) AS dataPoints,
+       count(DISTINCT o.kvt_encounterservice_id) AS sessions
      ${observationsFrom(providerId)}
        AND ${IS_FINAL_SQL} AND ${IS_DATA_POINT_SQL} AND ${LIVE_SESSION_OBSERVATION_SQL}
        AND ${PERFORMER_EXISTS_SQL}`,
@@ -266,20 +272,27 @@ function observationsFrom(providerId: string | null | undefined): string {
       ${providerId ? 'AND lower(o.kvt_performer_id) = lower(?)' : ''}`;
 }
 
+/** What several devices have recorded of a target in one session is one score of it, as in the session's list. */
 function observedDataSql(providerId: string | null | undefined): string {
   const counted = `(${IS_FINAL_SQL} AND ${PERFORMER_EXISTS_SQL})`;
   const quantity = scoredQuantitySql('o');
-  const [numerator, denominator] = ['o.msemr_valuerationumeratorvalue', 'o.msemr_valueratiodenominatorvalue'];
-  const average = (score: string) => `AVG(CASE WHEN ${counted} AND ${IS_DATA_POINT_SQL} THEN ${score} END)`;
-  const percent = `CASE WHEN ${denominator} > 0 THEN COALESCE(${numerator}, 0) * 100.0 / ${denominator}
-    ELSE ${quantity} END`;
-  return `SELECT plan.targetId, SUM(${counted} AND ${IS_DATA_POINT_SQL}) AS observationCount,
-      SUM(${counted} AND (${IS_DATA_POINT_SQL} OR ${IS_CONDITION_CHANGE_SQL})) AS graphObservationCount,
-      ${average(percent)} AS averagePercent,
-      ${average(`COALESCE(${quantity}, ${numerator})`)} AS averageCount,
-      ${average(quantity)} AS averageDuration,
-      MAX(${LIVE_SESSION_OBSERVATION_SQL} AND ${notExcludedSql('o')}) AS isActive
-    ${observationsFrom(providerId)}
-      AND (${IS_CONDITION_CHANGE_SQL} OR ${LIVE_SESSION_OBSERVATION_SQL})
-    GROUP BY plan.targetId`;
+  const numerator = 'o.msemr_valuerationumeratorvalue';
+  const trials = trialCountSql('o');
+  const ofData = (value: string) => `CASE WHEN ${counted} AND ${IS_DATA_POINT_SQL} THEN ${value} END`;
+  return `SELECT targetId, SUM(dataPoints) AS observationCount, SUM(dataPoints > 0) AS sessionCount,
+      SUM(graphed) AS graphObservationCount, AVG(COALESCE(correct * 100.0 / trials, meanQuantity)) AS averagePercent,
+      AVG(eventCount) AS averageCount, AVG(CASE WHEN isTotal THEN quantitySum ELSE meanQuantity END) AS averageDuration,
+      MAX(isActive) AS isActive
+    FROM (SELECT plan.targetId, SUM(${counted} AND ${IS_DATA_POINT_SQL}) AS dataPoints,
+        SUM(${counted} AND (${IS_DATA_POINT_SQL} OR ${IS_CONDITION_CHANGE_SQL})) AS graphed,
+        SUM(${ofData(`CASE WHEN ${trials} > 0 THEN COALESCE(${numerator}, 0) END`)}) AS correct,
+        NULLIF(SUM(${ofData(trials)}), 0) AS trials,
+        SUM(${ofData(`COALESCE(${quantity}, ${numerator})`)}) AS eventCount,
+        AVG(${ofData(quantity)}) AS meanQuantity, SUM(${ofData(quantity)}) AS quantitySum,
+        MAX(lower(o.msemr_code_id) = '${OBSERVATION_CODE_IDS.TotalDuration}') AS isTotal,
+        MAX(${LIVE_SESSION_OBSERVATION_SQL} AND ${notExcludedSql('o')}) AS isActive
+      ${observationsFrom(providerId)}
+        AND (${IS_CONDITION_CHANGE_SQL} OR ${LIVE_SESSION_OBSERVATION_SQL})
+      GROUP BY plan.targetId, o.kvt_encounterservice_id)
+    GROUP BY targetId`;
 }

@@ -10,6 +10,7 @@ const target = (fields: Partial<ActivityReportTarget> = {}): ActivityReportTarge
   targetName: 'Names colors',
   formOfMeasure: 'DTT',
   observationCount: 0,
+  sessionCount: 0,
   ratePeriod: null,
   durationType: null,
   graphObservationCount: 0,
@@ -32,17 +33,17 @@ it.each([
 });
 
 it.each([
-  [{ observationCount: 1 }, 'Addressed in 1 session'],
-  [{ observationCount: 3, averageScore: 66.7 }, 'Addressed in 3 sessions, Average score: 67%'],
+  [{ sessionCount: 1 }, 'Addressed in 1 session'],
+  [{ sessionCount: 3, averageScore: 66.7 }, 'Addressed in 3 sessions, Average score: 67%'],
   [
-    { observationCount: 2, averageScore: 4.2, formOfMeasure: 'Count' },
+    { sessionCount: 2, averageScore: 4.2, formOfMeasure: 'Count' },
     'Addressed in 2 sessions, Average count: 4',
   ],
   [
-    { observationCount: 2, averageScore: 65, formOfMeasure: 'SkillAcquisitionDuration' },
+    { sessionCount: 2, averageScore: 65, formOfMeasure: 'SkillAcquisitionDuration' },
     'Addressed in 2 sessions, Average duration: 1m 5s',
   ],
-  [{ observationCount: 2, averageScore: 3, formOfMeasure: 'Rate' }, 'Addressed in 2 sessions'],
+  [{ sessionCount: 2, averageScore: 3, formOfMeasure: 'Rate' }, 'Addressed in 2 sessions'],
 ])('sums up %o', (fields, text) => expect(activitySummaryText(target(fields))).toBe(text));
 
 describe('a target without data', () => {

@@ -52,8 +52,8 @@ export function targetSummary(
 }
 
 export function activitySummaryText(target: ActivityReportTarget): string {
-  const { observationCount, averageScore, formOfMeasure } = target;
-  const sessions = `Addressed in ${observationCount} session${observationCount === 1 ? '' : 's'}`;
+  const { sessionCount, averageScore, formOfMeasure } = target;
+  const sessions = `Addressed in ${sessionCount} session${sessionCount === 1 ? '' : 's'}`;
   const average = averageScore === null ? null : averageText(averageScore, reportedUnitOf(formOfMeasure));
   return average ? `${sessions}, ${average}` : sessions;
 }
