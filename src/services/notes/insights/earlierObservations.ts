@@ -6,6 +6,7 @@ import { databaseService } from '../../../database/databaseService';
 import { holdsDataSql, isActiveOrNewSql } from '../../../queries/clinicalSql';
 import { notExcludedSql } from '../../../queries/observations/exclusionStatus';
 import { hasComponentStatusSql } from '../../../queries/observations/taskAnalysisTrials';
+import { trialCountSql } from '../../../queries/observations/trialSql';
 import { isTrueLike } from '../../../shared/text/lenientBoolean';
 import { sqlLowerIn } from '../../../shared/text/sqlText';
 import { sqlNormalizedDateTimeExpr, sqlUtcDateTimeExpr, toLocalDateOnly } from '../../../shared/time/dates';
@@ -56,7 +57,7 @@ const IS_SCORED = `CASE lower(o.msemr_code_id) WHEN '${OBSERVATION_CODE_IDS.Task
 const EARLIER_SQL = `WITH earlier AS (
     SELECT o.id, o.kvt_target_id AS targetId, lower(o.msemr_code_id) AS codeId,
       o.msemr_valuetypequantityvalue AS quantity, o.msemr_valuerationumeratorvalue AS numerator,
-      o.msemr_valueratiodenominatorvalue AS denominator, o.msemr_valueboolean AS isOverSession,
+      ${trialCountSql('o')} AS denominator, o.msemr_valueboolean AS isOverSession,
       ${DAY} AS day, MAX(${DAY}) OVER (PARTITION BY o.kvt_target_id) AS lastDay
     FROM msemr_observation o LEFT JOIN kvt_encounterassignment ea ON ea.id = o.kvt_encounterservice_id
     WHERE o.kvt_target_id ${IN_ID_LIST} AND ${sqlLowerIn('o.msemr_code_id', RECORDED_CODES)}

@@ -106,6 +106,21 @@ describe('the insights of a session', () => {
     expect(await judge()).toMatchObject([{ category: 'improving' }]);
   });
 
+  test('compare with trials that an older device kept one by one', async () => {
+    const keep = async (...results: number[]) => {
+      await clinical.rows('DELETE FROM msemr_observation');
+      for (const [index, correct] of results.entries()) {
+        const day = { msemr_effectivetypedatetime: '2020-01-01 23:30:00' };
+        await record(`trial ${index}`, { ...day, msemr_valuerationumeratorvalue: correct });
+      }
+      await collect(DTT_YES_ID, DTT_NO_ID, DTT_NO_ID);
+    };
+    await keep(1, 1, 0);
+    expect(await judge()).toMatchObject([{ category: 'regressing' }]);
+    await keep(1, 0, 0);
+    expect(await judge()).toMatchObject([{ category: 'improving' }]);
+  });
+
   test('take the sessions of a morning and of the evening for one day', async () => {
     vi.stubEnv('TZ', 'America/Los_Angeles');
     await collect(DTT_YES_ID, DTT_YES_ID, DTT_YES_ID, DTT_NO_ID);

@@ -3,7 +3,7 @@
 import { logger } from '../../../ground/logger/logger';
 import { addsUp, FORMS } from '../../../shared/measures/MEASURES';
 import { isTotalDurationType } from '../../../shared/time/durations';
-import { loadEarlierObservations } from './earlierObservations';
+import { type EarlierObservation, loadEarlierObservations } from './earlierObservations';
 import type { InsightTarget } from './InsightTarget';
 import { previousObservationValue } from './previousObservationValue';
 
@@ -22,7 +22,7 @@ export async function loadPreviousScores(
     for (const target of targets) {
       const observations = earlier.get(target.id);
       if (!observations) continue;
-      const values = observations
+      const values = withTrialsTogether(observations)
         .map((observation) => previousObservationValue(observation, target.ratePeriod))
         .filter((value) => value !== null);
       const sum = values.reduce((total, value) => total + value, 0);
@@ -32,6 +32,19 @@ export async function loadPreviousScores(
     log.warn('Failed to load previous scores:', error);
   }
   return scores;
+}
+
+/** Older devices kept an observation for each trial: only all of them are a score. */
+function withTrialsTogether(observations: readonly EarlierObservation[]): readonly EarlierObservation[] {
+  const trials = observations.filter(
+    ({ components, quantity, denominator }) =>
+      components.length === 0 && quantity === null && denominator === 1,
+  );
+  const [first] = trials;
+  if (!first) return observations;
+  const numerator = trials.reduce((correct, trial) => correct + (trial.numerator ?? 0), 0);
+  const others = observations.filter((observation) => !trials.includes(observation));
+  return [...others, { ...first, numerator, denominator: trials.length }];
 }
 
 const isSummedUp = ({ formOfMeasure, formOfMeasureDetail }: InsightTarget): boolean =>
