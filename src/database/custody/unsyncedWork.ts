@@ -33,11 +33,18 @@ export interface CustodyOptions extends DiscardOptions {
 
 export type UnsyncedWorkVerdict = 'work' | 'unknown' | 'clean';
 
+/** The name under which signatures are kept until their submit stands is this and the session's id. */
+export const KEPT_SIGNATURES_PREFIX = 'SubmitSignatures:';
+
+/** Without those of a submit that has failed: they are drawn anew, or still there, for the next one. */
+const KEPT_SIGNATURES = `AppLocalVariable
+  WHERE variable_name LIKE '${KEPT_SIGNATURES_PREFIX}%' AND variable_value NOT LIKE '%"failedAtMs":%'`;
+
 const log = logger.child('DatabaseService.web');
 
 let hasWarned = false;
 
-/** Queued changes and signature drawings still to upload, or null when the database cannot tell. */
+/** Queued changes, and signatures still to store or upload, or null when the database cannot tell. */
 export async function countDatabaseUnsyncedWork(db: SqlRunner): Promise<number | null> {
   try {
     const tables = (
@@ -46,7 +53,8 @@ export async function countDatabaseUnsyncedWork(db: SqlRunner): Promise<number |
     if (!tables.includes('__pending_changes')) return tables.every(isBookkeepingTable) ? 0 : null;
     const changes = await countRows(db, '__pending_changes');
     const signatures = tables.includes('signature_upload_queue') ? await countOpenSignatures(db) : 0;
-    const total = changes + signatures;
+    const kept = tables.includes('AppLocalVariable') ? await countRows(db, KEPT_SIGNATURES) : 0;
+    const total = changes + signatures + kept;
     return Number.isFinite(total) ? total : null;
   } catch {
     return null;

@@ -1,6 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import { setUpClinicalDb } from '../../../tests/support/database/clinicalDb';
 import { connectionGenerations } from '../../database/base/connectionGeneration';
+import { countDatabaseUnsyncedWork } from '../../database/custody/unsyncedWork';
 import { databaseService } from '../../database/databaseService';
 import { resetAllStores } from '../../ground/platform/StoreResetRegistry';
 import { toSqlUtcDateTime } from '../../shared/time/dates';
@@ -67,6 +68,16 @@ it.each([
   });
   await Promise.all([storeLeftSubmitSignatures(), storeLeftSubmitSignatures()]);
   expect(await stored()).toHaveLength(count);
+});
+
+it('signatures of a submit count as unsent until they are stored, unless it fails', async () => {
+  await clinical.clearQueue();
+  const count = () => countDatabaseUnsyncedWork(databaseService);
+  await submitWithSignatures(session(), signatures, async () => {});
+  expect(await count()).toBe(1);
+  const refuse = () => Promise.reject(new Error('refused'));
+  await expect(submitWithSignatures(session(), signatures, refuse)).rejects.toThrow('refused');
+  expect(await count()).toBe(0);
 });
 
 it('a submit that fails when another account is open already leaves no signature in its database', async () => {

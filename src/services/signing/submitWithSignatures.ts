@@ -1,5 +1,6 @@
 // Signatures drawn for a submit are stored once the submit stands. Until then they are kept beside it: the session may be
 // submitted although the app ended in between or no answer came, and then nobody could sign it again.
+import { KEPT_SIGNATURES_PREFIX } from '../../database/custody/unsyncedWork';
 import { databaseService } from '../../database/databaseService';
 import { logger } from '../../ground/logger/logger';
 import { registerStoreReset } from '../../ground/platform/StoreResetRegistry';
@@ -10,8 +11,7 @@ import { parseUtcMs } from '../../shared/time/dates';
 import { syncService } from '../sync/syncService';
 import { recordSubmitSignatures, type SubmitSignatures } from './recordSignatures';
 
-const KEPT_PREFIX = 'SubmitSignatures:';
-const keptName = (sessionId: string) => KEPT_PREFIX + sessionId;
+const keptName = (sessionId: string) => KEPT_SIGNATURES_PREFIX + sessionId;
 
 interface KeptSignatures {
   readonly signatures: SubmitSignatures;
@@ -78,9 +78,9 @@ async function storeAllLeft(): Promise<void> {
     const kept = await databaseService.executeSql<{ name: string; value: string }>(
       `SELECT variable_name AS name, variable_value AS value FROM AppLocalVariable
        WHERE substr(variable_name, 1, ?) = ?`,
-      [KEPT_PREFIX.length, KEPT_PREFIX],
+      [KEPT_SIGNATURES_PREFIX.length, KEPT_SIGNATURES_PREFIX],
     );
-    for (const { name, value } of kept) await storeLeft(name.slice(KEPT_PREFIX.length), value);
+    for (const { name, value } of kept) await storeLeft(name.slice(KEPT_SIGNATURES_PREFIX.length), value);
   } catch (error) {
     log.warn('could not store the signatures of an interrupted submit', error);
   }

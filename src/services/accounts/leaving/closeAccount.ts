@@ -66,7 +66,8 @@ export async function closeDatabase(whileOpen?: () => Promise<void>): Promise<bo
 export function closeAndPark(): Promise<boolean> {
   return closeDatabase(async () => {
     const accountKey = databaseService.openAccountKey();
-    if (accountKey) await parkPendingChangeCount(accountKey, () => syncService.getPendingChangeCount());
+    if (accountKey)
+      await parkPendingChangeCount(accountKey, () => databaseService.countUnsyncedWorkInFile(accountKey));
   });
 }
 
