@@ -429,6 +429,8 @@ describe('the history of a target', () => {
     ['AverageDuration', 3, null, 65, '1:05'],
     ['RatePerHour', 1800, 45, 1.25, '1.3/hr'],
     ['RatePerMinute', 60, 1, 12, '12/min'],
+    ['RatePerMinute', 3600, 2, 0.03, '0.03/min'],
+    ['RatePerMinute', 3600, 0, 0, '0/min'],
     ['Count', null, null, 0, '0'],
     ['Count', null, null, null, '—'],
   ] as const)('a score of %s reads %s of %s, %s: %s', (code, numerator, denominator, quantity, text) => {

@@ -118,13 +118,16 @@ export function scoreDisplayOf(codeId: string, score: StoredScore): string | nul
       return quantity === null ? NO_SCORE : clockText(Math.floor(quantity));
     case 'rate':
       if (quantity === null) return NO_SCORE;
-      return `${Math.round(quantity * 10) / 10}/${codeId === OBSERVATION_CODE_IDS.RatePerHour ? 'hr' : 'min'}`;
+      return `${rateNumber(quantity)}/${codeId === OBSERVATION_CODE_IDS.RatePerHour ? 'hr' : 'min'}`;
     case 'count':
       return quantity === null ? NO_SCORE : String(Math.round(quantity));
     case null:
       return null;
   }
 }
+
+/** With one decimal, but never as 0 for something that happened. */
+const rateNumber = (rate: number): number => Math.round(rate * 10) / 10 || Math.round(rate * 100) / 100;
 
 const ratioText = (correct: number, trials: number) =>
   `${correct}/${trials} (${Math.round((correct / trials) * 100)}%)`;
