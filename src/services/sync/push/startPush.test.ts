@@ -9,22 +9,28 @@ const BUSY = { platform: { result: { retry: true } }, 'record API': { status: 50
 const server = await serveTests();
 let window: PushWindow;
 
-it('sends a long queue request by request, and leaves the rest when one fails as a whole', async () => {
-  window = await openPushWindow(server, 'platform');
-  const { databaseService } = window;
+/** New ones, which go out as lists. Gives their ids. */
+async function queueObservations(count: number): Promise<string[]> {
   const [seeded] = await window.rows<{ id: string }>(
     'SELECT id FROM msemr_observation WHERE kvt_encounterservice_id = ? LIMIT 1',
     window.id('session-ready'),
   );
   const observation = await window.local('msemr_observation', seeded?.id ?? '');
-  const ids = Array.from({ length: 450 }, () => crypto.randomUUID());
-  await databaseService.upsertRecords(
+  const ids = Array.from({ length: count }, () => crypto.randomUUID());
+  await window.databaseService.upsertRecords(
     ids.map((recordId) => ({
       table: 'msemr_observation',
       recordId,
       allFields: { ...observation, id: recordId, version: null },
     })),
   );
+  return ids;
+}
+
+it('sends a long queue request by request, and leaves the rest when one fails as a whole', async () => {
+  window = await openPushWindow(server, 'platform');
+  const { databaseService } = window;
+  const ids = await queueObservations(450);
   const match = { path: '/api/v1/push', nth: 2 };
   server.control.addRule({ match, times: 1, do: { status: 503, body: 'Busy' } });
   expect(await window.push()).toMatchObject({ total: 450, pushed: 200, parked: 0 });
@@ -39,6 +45,38 @@ it('sends a long queue request by request, and leaves the rest when one fails as
   const asked = server.control.requests().filter(({ path }) => path.startsWith('/api/v1/pull/'));
   expect(asked).toHaveLength(200);
   expect(window.remote('msemr_observation', last)).toMatchObject({ kvtemr_valuetext: 'Calm' });
+  expect(server.control.problems()).toEqual([]);
+  await window.close();
+});
+
+it('keeps what happens to the rows of a long queue between their claim and their answer', async () => {
+  window = await openPushWindow(server, 'platform');
+  const { databaseService } = window;
+  const ids = await queueObservations(250);
+  const rule = server.control.addRule({ match: { path: '/api/v1/push' }, times: 1, do: { hold: true } });
+  const pushing = window.push();
+  await vi.waitFor(async () => {
+    const claimed = await window.rows('SELECT 1 FROM __pending_changes WHERE sentValues IS NOT NULL');
+    expect(claimed).toHaveLength(250);
+  }, 10_000);
+  // One of each is on the wire, the other waits for the next request.
+  const changed = [ids[0] ?? '', ids[240] ?? ''];
+  const deleted = [ids[1] ?? '', ids[241] ?? ''];
+  for (const id of changed)
+    await databaseService.updateRecord('msemr_observation', id, { kvtemr_valuetext: 'Calm' });
+  for (const id of deleted) await window.delete('msemr_observation', id);
+  server.control.removeRule(rule);
+  expect(await pushing).toEqual(PUSHED_ALL(250));
+  expect((await window.queued()).sort()).toEqual([
+    'delete msemr_observation 0',
+    'delete msemr_observation 0',
+    'update msemr_observation 0',
+    'update msemr_observation 0',
+  ]);
+  expect(await window.push()).toEqual(PUSHED_ALL(4));
+  for (const id of changed)
+    expect(window.remote('msemr_observation', id)).toMatchObject({ kvtemr_valuetext: 'Calm' });
+  for (const id of deleted) expect(window.remote('msemr_observation', id)).toMatchObject({ deleted: true });
   expect(server.control.problems()).toEqual([]);
   await window.close();
 });
