@@ -275,6 +275,12 @@ describe('the list of a session', () => {
     expect(shown()).toEqual(values);
     for (const name of onPaper) await open(name);
     expect(shown()).toEqual(values);
+    const { insights } = await loadCategorizedInsights(
+      session.sessionId(),
+      store().listItems.filter(isTarget),
+    );
+    const noted = onPaper.map((name) => insights.find(({ id }) => id === clinical.id(name))?.scoreString);
+    expect(noted).toEqual(['5', '', '5s', '5 Per Minute', '']);
     await store().loadTargetsForSession(session.sessionId(), 'submitted');
     expect(names()).toHaveLength(onPaper.length);
   });

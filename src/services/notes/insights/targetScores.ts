@@ -14,7 +14,7 @@ import { percentScore } from '../../../shared/measures/entries';
 import { FORMS } from '../../../shared/measures/MEASURES';
 import { type OptionalRatePeriod, ratePerPeriod, rateUnitLabel } from '../../../shared/targets/rates';
 import { averageDurationSeconds, formatDuration, isTotalDurationType } from '../../../shared/time/durations';
-import { combineWithSummaryTotals } from '../../observations/summaries/combineWithSummaryTotals';
+import { combineWithSummaryTotals, summaryRate } from '../../observations/summaries/combineWithSummaryTotals';
 import type { InsightTarget } from './InsightTarget';
 
 export interface CollectedTotals {
@@ -50,6 +50,10 @@ export function skillTargetScore(target: InsightTarget, totals: CollectedTotals)
   const { aggregate, components } = totals;
   switch (FORMS[target.formOfMeasure].unit) {
     case 'percent':
+      // A number without trials, as from a paper sheet, isn't known to be a percentage. It is no 0% either.
+      if (components.total === 0 && aggregate.ratioSumDen === 0 && aggregate.quantitySum > 0) {
+        return percentResult(null, aggregate.total);
+      }
       return target.formOfMeasure === 'taskAnalysis' ? taskAnalysisScore(totals) : trialScore(totals);
     case 'count':
       return plainResult(components.total + aggregate.countSum, aggregate.total);
@@ -62,7 +66,7 @@ export function skillTargetScore(target: InsightTarget, totals: CollectedTotals)
       };
     }
     case 'rate':
-      return rateResult(target.ratePeriod, aggregate);
+      return rateResult(target, aggregate);
     case null:
       return plainResult(aggregate.total, aggregate.total);
   }
@@ -129,9 +133,15 @@ const recordedSeconds = (
   );
 
 function rateResult(
-  ratePeriod: OptionalRatePeriod,
-  { numeratorSum: seconds, denominatorSum: events, total }: ObservationAggregate,
+  { ratePeriod, formOfMeasureDetail }: InsightTarget,
+  aggregate: ObservationAggregate,
 ): TargetScore {
+  const { numeratorSum: seconds, denominatorSum: events, total, quantitySum } = aggregate;
+  // Of periods on a paper sheet only the rate is stored.
+  if (formOfMeasureDetail === 'rate_observation_period' && !seconds && !events && quantitySum > 0) {
+    const rate = summaryRate(aggregate);
+    return { score: rate, text: `${rate} ${rateUnitLabel(ratePeriod)}`, trialCount: total };
+  }
   const score = ratePerPeriod(events, seconds, ratePeriod);
   if (score === null) return plainResult(events, total);
   return { score, text: formatRateScore(events, seconds, ratePeriod), trialCount: total };
