@@ -66,8 +66,12 @@ export async function closeDatabase(whileOpen?: () => Promise<void>): Promise<bo
 export function closeAndPark(): Promise<boolean> {
   return closeDatabase(async () => {
     const accountKey = databaseService.openAccountKey();
-    if (accountKey)
-      await parkPendingChangeCount(accountKey, () => databaseService.countUnsyncedWorkInFile(accountKey));
+    if (!accountKey) return;
+    await parkPendingChangeCount(accountKey, async () => {
+      // A database whose first download hasn't begun has no queue yet, and would count as unreadable.
+      await databaseService.ensurePendingChangesTable();
+      return databaseService.countUnsyncedWorkInFile(accountKey);
+    });
   });
 }
 
