@@ -82,6 +82,29 @@ describe('requests', () => {
     expect(sizes()).toEqual([3, 1, 1, 1]);
   });
 
+  it('that are cancelled while they are repeated leave the refusals before that as they are', async () => {
+    server.control.addRule({ match: { path: PUSH }, do: { status: 400, body: {} } });
+    const cancel = new AbortController();
+    const [first, second] = changes(2) as [PushChange, PushChange];
+    let asked = 0;
+    const stillHeld = () => {
+      asked += 1;
+      if (asked === 2) cancel.abort();
+      return true;
+    };
+    const answers = await batches.enqueueBrevanPushChanges(
+      [{ change: first }, { change: second, stillHeld }],
+      {
+        ...options,
+        signal: cancel.signal,
+      },
+    );
+    expect(answers).toMatchObject([
+      { status: 'rejected', reason: { name: 'AxiosError' } },
+      { status: 'rejected', reason: { name: 'SyncCancelledError' } },
+    ]);
+  });
+
   it.each([
     [403, { name: 'BrevanPushAccessDeniedError', response: { status: 403 } }],
     [500, { name: 'BrevanPushRequestError', requestStatus: 500 }],

@@ -4,26 +4,21 @@
 import { GUID_PATTERN } from '../../../../ground/ids/ids';
 import { logger } from '../../../../ground/logger/logger';
 import type { PushChange, PushResult } from '../../../http/pushLines';
-import { httpStatusOf } from '../../../http/requestErrors';
+import { httpStatusOf, rethrowIfCancelled } from '../../../http/requestErrors';
 import { SyncCancelledBeforeSendError } from '../../status/SyncCancelledBeforeSendError';
 import { BREVAN_PUSH_CHUNK_SIZE, type BrevanPushOptions, postBrevanPushChunks } from './brevanPushClient';
 
 /** A batch goes out once no change has joined it for this long. */
 const QUIET_MS = 10;
 
-export interface ListOptions extends BrevanPushOptions {
-  wave?: WaveSeat | null;
-}
-
-interface HoldCheck {
+export interface HeldChange {
+  change: PushChange;
   /** Asked right before the change is sent; false drops it unsent. */
   stillHeld?: () => boolean;
 }
 
-export type EnqueueOptions = ListOptions & HoldCheck;
-
-export interface HeldChange extends HoldCheck {
-  change: PushChange;
+export interface EnqueueOptions extends BrevanPushOptions {
+  wave?: WaveSeat | null;
 }
 
 /** Null when the change got no answer or was dropped unsent. */
@@ -73,19 +68,22 @@ let pending: Batch | null = null;
 /** The change's answer; null when it got none or was dropped unsent. */
 export function enqueueBrevanPushChange(
   change: PushChange,
-  options: EnqueueOptions,
+  { stillHeld, ...options }: EnqueueOptions & Pick<HeldChange, 'stillHeld'>,
 ): Promise<PushResult | null> {
   return new Promise((resolve, reject) => {
     const settle = (answer: PushAnswer) =>
       answer.status === 'fulfilled' ? resolve(answer.value) : reject(answer.reason);
-    enqueue({ change, stillHeld: options.stillHeld, settle }, options);
+    enqueue({ change, stillHeld, settle }, options);
   });
 }
 
-/** For a long push: one promise for all of these changes. Gives one answer for each, in order. */
+/**
+ * For a long push: one promise for all of these changes. Gives one answer for each, in order; a change that was refused
+ * before the push was cancelled stays refused.
+ */
 export function enqueueBrevanPushChanges(
   changes: readonly HeldChange[],
-  options: ListOptions,
+  options: EnqueueOptions,
 ): Promise<PushAnswer[]> {
   return new Promise((resolve) => {
     const answers: PushAnswer[] = Array(changes.length);
@@ -93,7 +91,7 @@ export function enqueueBrevanPushChanges(
     if (openCount === 0) resolve(answers);
     for (const [index, { change, stillHeld }] of changes.entries()) {
       const settle = (answer: PushAnswer) => {
-        answers[index] = answer;
+        answers[index] = answer.status === 'fulfilled' ? answer : orCancelled(answer, options.signal);
         openCount -= 1;
         if (openCount === 0) resolve(answers);
       };
@@ -102,7 +100,16 @@ export function enqueueBrevanPushChanges(
   });
 }
 
-function enqueue(waiter: Waiter, options: ListOptions): void {
+function orCancelled(answer: PromiseRejectedResult, signal: AbortSignal | undefined): PromiseRejectedResult {
+  try {
+    rethrowIfCancelled(answer.reason, signal);
+    return answer;
+  } catch (reason) {
+    return { status: 'rejected', reason };
+  }
+}
+
+function enqueue(waiter: Waiter, options: EnqueueOptions): void {
   const { t, id } = waiter.change;
   const { wave: seat } = options;
   if (!GUID_PATTERN.test(id)) {

@@ -80,7 +80,7 @@ export async function sendToPlatform(
 }
 
 /** Rows of one table, under their holds; one answer for each, in order. */
-export async function sendUpsertsToPlatform(
+export function sendUpsertsToPlatform(
   table: string,
   rows: readonly { body: Row; hold: PushHold }[],
   { orgId, signal, seat }: Omit<RowRequest, 'hold'>,
@@ -90,17 +90,7 @@ export async function sendUpsertsToPlatform(
     stillHeld: () => markPushHoldSent(hold),
   }));
   const expectSubject = cycleVerifiedSubject(signal);
-  const answers = await enqueueBrevanPushChanges(changes, { orgId, signal, expectSubject, wave: seat });
-  return answers.map((answer) => (answer.status === 'fulfilled' ? answer : cancelledOr(answer, signal)));
-}
-
-function cancelledOr(answer: PromiseRejectedResult, signal: AbortSignal): PromiseRejectedResult {
-  try {
-    rethrowIfCancelled(answer.reason, signal);
-    return answer;
-  } catch (reason) {
-    return { status: 'rejected', reason };
-  }
+  return enqueueBrevanPushChanges(changes, { orgId, signal, expectSubject, wave: seat });
 }
 
 /** What the server holds already is as good as written. */
