@@ -179,6 +179,27 @@ describe.each(['worker', 'memory'] as const)('on the %s engine', (engine) => {
     window.generations.guardCurrentConnectionGeneration()();
   });
 
+  it('stores what was saved behind a sync before it closes, has it counted, and refuses what comes after', async () => {
+    const syncing = db.transaction(async (tx) => {
+      for (let row = 0; row < 50; row += 1)
+        await tx.executeSql('INSERT INTO note (id) VALUES (?)', [`s${row}`]);
+    });
+    const saving = insert('saved');
+    let counted = 0;
+    let late: unknown;
+    await db.close({
+      whileOpen: async () => {
+        counted = (await ids()).length;
+        [late] = await Promise.allSettled([insert('late')]);
+      },
+    });
+    await Promise.all([syncing, saving]);
+    expect([counted, late]).toMatchObject([51, { status: 'rejected', reason: REFUSED }]);
+
+    await db.initializeFromDownload();
+    expect(await ids()).toHaveLength(51);
+  });
+
   it('tells who listens when it opens and closes', async () => {
     const states: boolean[] = [];
     db.subscribeReady(() => {

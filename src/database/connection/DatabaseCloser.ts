@@ -1,10 +1,15 @@
-// Closes the connection in two stages: first the changes queued so far are recorded, then whoever still holds the
-// write lock is turned away. Deleting a database closes it first, and only after custody allowed the deletion.
+// Closes the connection in two stages: first what was accepted so far is stored, then whoever still holds the write lock
+// is turned away. Deleting a database closes it first, and only after custody allowed the deletion.
 
 import { dbFilenameForEnv } from '../../ground/environment/accountStorageNames';
 import { getAccountKey } from '../../ground/environment/environments';
 import { logger } from '../../ground/logger/logger';
-import { drainCommands, runWithAdmissionClosed } from '../../ground/platform/commandGate';
+import {
+  drainCommands,
+  runRefusingDataWrites,
+  runWithAdmissionClosed,
+} from '../../ground/platform/commandGate';
+import { settleWithin } from '../../shared/time/waiting';
 import { connectionGenerations } from '../base/connectionGeneration';
 import { databaseParts } from '../base/databaseParts';
 import type { OpenAccountHold } from '../custody/accountLocks';
@@ -25,6 +30,8 @@ import type { DatabaseConnection } from './DatabaseConnection';
 import type { DatabasePersistence } from './DatabasePersistence';
 
 const SEED_LOADED_KEY = '@brevanvima:brevan_vima_seed_db_loaded';
+/** Writes wait for each other, and for a sync that has been told to stop. */
+const QUEUED_WRITES_WAIT_MS = 10_000;
 
 const log = logger.child('DatabaseService.web');
 
@@ -51,14 +58,17 @@ export class DatabaseCloser {
       if (!(await drainCommands())) {
         log.note('close(): a queued command did not settle in time — closing anyway');
       }
-      try {
-        // Whoever counts the queue there must find every change in it.
-        if (options.whileOpen) await this.parts.queue.enqueueChain.catch(() => undefined);
-        await options.whileOpen?.();
-      } catch (error) {
-        log.warn('close(): whileOpen failed — closing anyway', error);
-      }
-      await this.closeConnection();
+      // What waits for the write lock has been accepted; what comes from now on is refused. So whoever counts the queue finds
+      // every change in it.
+      await runRefusingDataWrites(async () => {
+        await settleWithin(this.parts.queue.settleQueuedWrites(), QUEUED_WRITES_WAIT_MS);
+        try {
+          await options.whileOpen?.();
+        } catch (error) {
+          log.warn('close(): whileOpen failed — closing anyway', error);
+        }
+        await this.closeConnection();
+      });
     });
   }
 
