@@ -34,9 +34,20 @@ export function runEncounterServicesCommand<T>(command: Command<T>): Promise<T> 
   return queueCommand('EncounterServices', command);
 }
 
+/**
+ * For a step of a tracked write, which may have to wait for its turn only after the account has begun to close: it is part
+ * of what the user has seen done, and closing waits for it.
+ */
+export function runEncounterServicesStep<T>(step: Command<T>): Promise<T> {
+  return queueCommand('EncounterServices', step, probeAdmission({ dataWrite: true, isQueued: true }));
+}
+
 /** A command must not wait for one that it queued in its own domain: neither would finish. */
-function queueCommand<T>(domain: CommandDomain, command: Command<T>): Promise<T> {
-  const refusal = commandAdmissionClosedReason();
+function queueCommand<T>(
+  domain: CommandDomain,
+  command: Command<T>,
+  refusal = commandAdmissionClosedReason(),
+): Promise<T> {
   if (refusal !== null) {
     notifyCommandRefused(refusal);
     return Promise.reject(new CommandAdmissionClosedError(refusal));

@@ -4,7 +4,11 @@ import { setUpClinicalDb } from '../../../tests/support/database/clinicalDb';
 import { isAppBusy } from '../../database/base/busyHolds';
 import { connectionGenerations } from '../../database/base/connectionGeneration';
 import { databaseService } from '../../database/databaseService';
-import { drainCommands, runEncounterServicesCommand } from '../../ground/platform/commandGate';
+import {
+  drainCommands,
+  runEncounterServicesCommand,
+  runWithAdmissionClosed,
+} from '../../ground/platform/commandGate';
 import { resetAllStores } from '../../ground/platform/StoreResetRegistry';
 import * as environmentVariables from '../../queries/environmentVariables';
 import * as evvSessions from '../../queries/sessions/evvSessions';
@@ -311,6 +315,12 @@ describe('the end of a session', () => {
     expect(await drainCommands(0)).toBe(false);
     endSync();
     await Promise.all([syncing, drainCommands()]);
+    expect(await stored()).toMatchObject({ statuscode: 'Incomplete', actualPeriodEnd: fromNoon(30) });
+  });
+
+  it('has its time also when the account closes at once', async () => {
+    void store().endSession(sessionId());
+    await runWithAdmissionClosed(drainCommands);
     expect(await stored()).toMatchObject({ statuscode: 'Incomplete', actualPeriodEnd: fromNoon(30) });
   });
 

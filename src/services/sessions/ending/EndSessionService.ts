@@ -6,7 +6,7 @@ import { databaseService } from '../../../database/databaseService';
 import { analyticsService } from '../../../ground/analytics/analyticsService';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import { logger } from '../../../ground/logger/logger';
-import { runEncounterServicesCommand } from '../../../ground/platform/commandGate';
+import { runEncounterServicesStep } from '../../../ground/platform/commandGate';
 import { presentTime } from '../../../ground/platform/serverClock';
 import { getSessionTimingFeatureFlag } from '../../../queries/environmentVariables';
 import { isEvvSession } from '../../../queries/sessions/evvSessions';
@@ -93,7 +93,7 @@ export const EndSessionService = {
     const endedAt = floorToMinute(request.endedAt ?? presentTime());
     // Outside the command: a question to the user must not hold other writes up.
     const isPermissionRefused = await askForLocation(id);
-    return runEncounterServicesCommand(() =>
+    return runEncounterServicesStep(() =>
       changePeriodInOrder(() => end(request, endedAt, isPermissionRefused, beforeWrite)),
     );
   },
