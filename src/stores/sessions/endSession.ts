@@ -2,11 +2,16 @@
 
 import { databaseService } from '../../database/databaseService';
 import { analyticsService } from '../../ground/analytics/analyticsService';
+import { getAccountKey } from '../../ground/environment/environments';
 import { logger } from '../../ground/logger/logger';
 import { trackCommand } from '../../ground/platform/commandGate';
 import { presentTime } from '../../ground/platform/serverClock';
 import { changeSessionRow, getAssignmentStatusForEncounter } from '../../queries/sessions/sessions';
-import { EndObservationsService } from '../../services/sessions/ending/EndObservationsService';
+import { againOnceReopened } from '../../services/observations/persistence/dataCollectionWrites';
+import {
+  type EndObservationsRequest,
+  EndObservationsService,
+} from '../../services/sessions/ending/EndObservationsService';
 import {
   deriveSessionStatus,
   presentReadyToSubmitStatus,
@@ -66,10 +71,10 @@ async function end(
   { keepScheduledEnd, earlyEndAtIso, onEndGpsCaptureFailed }: EndSessionOptions,
   endedAt: Date,
 ): Promise<void> {
-  const { connectionGeneration } = databaseService;
+  let { connectionGeneration } = databaseService;
   const change = (fields: Partial<Session>) => changeSession(store, id, fields, 'none');
   try {
-    const result = await EndObservationsService.endObservations({
+    const request: EndObservationsRequest = {
       encounterServiceId: id,
       endedAt,
       keepScheduledEnd,
@@ -82,6 +87,11 @@ async function end(
         const status = deriveSessionStatus(assignmentStatus, validationStatus, session?.cancellationReason);
         change({ validationStatus, status });
       },
+    };
+    // It may run twice: it then ends at the same time.
+    const result = await againOnceReopened(getAccountKey(), () => {
+      connectionGeneration = databaseService.connectionGeneration;
+      return EndObservationsService.endObservations(request);
     });
     const session = findSession(store, id);
     // The session may have been sent to validation while it ended.

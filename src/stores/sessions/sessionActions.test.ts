@@ -4,6 +4,7 @@ import { setUpClinicalDb } from '../../../tests/support/database/clinicalDb';
 import { isAppBusy } from '../../database/base/busyHolds';
 import { connectionGenerations } from '../../database/base/connectionGeneration';
 import { databaseService } from '../../database/databaseService';
+import { getAccountKey, getEnvironmentName, setActiveAccount } from '../../ground/environment/environments';
 import {
   drainCommands,
   runEncounterServicesCommand,
@@ -324,13 +325,25 @@ describe('the end of a session', () => {
     expect(await stored()).toMatchObject({ statuscode: 'Incomplete', actualPeriodEnd: fromNoon(30) });
   });
 
+  it('is stored with its time when the database went away under it and is open again', async () => {
+    vi.spyOn(sessions, 'updateEncounterAssignment').mockImplementationOnce(async () => {
+      connectionGenerations.advance();
+      throw new Error('DESKTOP_DB_WORKER_GONE');
+    });
+    await store().endSession(sessionId());
+    expect(await stored()).toMatchObject({ statuscode: 'Incomplete', actualPeriodEnd: fromNoon(30) });
+  });
+
   it('changes nothing in an account that was opened while the user was asked about the location', async () => {
     vi.spyOn(evvSessions, 'isEvvSession').mockResolvedValue(true);
     vi.spyOn(deviceLocationService, 'requestPermission').mockImplementation(async () => {
       connectionGenerations.advance();
+      setActiveAccount(getEnvironmentName(), 'another');
       return false;
     });
+    const account = getAccountKey();
     await store().endSession(sessionId());
+    setActiveAccount(getEnvironmentName(), account);
     expect((await stored())?.statuscode).toBe('InProgress');
   });
 });
