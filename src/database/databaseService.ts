@@ -13,6 +13,7 @@ import { DatabaseConnection } from './connection/DatabaseConnection';
 import { DatabaseOpener, type OpenOptions } from './connection/DatabaseOpener';
 import { DatabasePersistence } from './connection/DatabasePersistence';
 import { FreshWorkerDatabase } from './connection/FreshWorkerDatabase';
+import { LogCopies } from './connection/LogCopies';
 import { PlannerStatistics } from './connection/PlannerStatistics';
 import { reopenAfterWorkerLoss } from './connection/reopenAfterWorkerLoss';
 import { runSchemaMigrations } from './connection/runSchemaMigrations';
@@ -69,6 +70,7 @@ export class DatabaseService implements LockingSqlExecutor {
   private readonly closer = new DatabaseCloser(this.parts);
   private readonly fresh = new FreshWorkerDatabase(this.connection);
   private readonly planner = new PlannerStatistics(this.connection);
+  private readonly logCopies = new LogCopies(this.connection);
 
   // --- Opening ----------------------------------------------------------------------------------
 
@@ -147,6 +149,7 @@ export class DatabaseService implements LockingSqlExecutor {
   readonly setInProgressSessionId = bound(this.variables, 'setInProgressSessionId');
   readonly clearInProgressSessionId = bound(this.variables, 'clearInProgressSessionId');
 
+  readonly copyLogAfter = bound(this.logCopies, 'copyLogAfter');
   readonly ensurePlannerStatistics = bound(this.planner, 'ensurePlannerStatistics');
   readonly refreshPlannerStatistics = bound(this.planner, 'refreshPlannerStatistics');
   readonly runPostSyncPlannerMaintenance = bound(this.planner, 'runPostSyncPlannerMaintenance');

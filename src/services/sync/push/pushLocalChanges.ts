@@ -17,7 +17,7 @@ import type { PushRun } from './order/pushRuns';
 import { isParked } from './order/pushTables';
 import { TierPush } from './order/TierPush';
 import { createPushContext, type PushContext } from './PushContext';
-import { brevanPushAccessDeniedCount } from './platform/brevanPushClient';
+import { BREVAN_PUSH_CHUNK_SIZE, brevanPushAccessDeniedCount } from './platform/brevanPushClient';
 import { readPushHolds } from './pushHeldWork';
 import type { PushOutcome } from './pushTypes';
 import { forgetFailingRowReports, reportFailingRows, summarizeQueueRows } from './refusals/reportFailingRows';
@@ -65,7 +65,8 @@ export async function pushLocalChanges(
   const context = createPushContext(signal, generation, startedAt, plan.candidates);
   const tiers = new TierPush(context, plan, lanes, run);
   const deniedBefore = brevanPushAccessDeniedCount();
-  await tiers.pushAll();
+  const isLong = lanes.attempted.length > BREVAN_PUSH_CHUNK_SIZE;
+  await (isLong ? databaseService.copyLogAfter(() => tiers.pushAll()) : tiers.pushAll());
   const wasDenied = brevanPushAccessDeniedCount() !== deniedBefore;
   return summarizePush({ context, plan, lanes, tiers, stuckCount, wasDenied });
 }
