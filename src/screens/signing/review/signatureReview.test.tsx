@@ -7,6 +7,7 @@ import { setUpClinicalDb } from '../../../../tests/support/database/clinicalDb';
 import { createPlainStack } from '../../../../tests/support/screens/plainStack';
 import { TestWindow } from '../../../../tests/support/screens/TestWindow';
 import { drawStroke } from '../../../../tests/support/window/drawStroke';
+import { databaseService } from '../../../database/databaseService';
 import { resetAllStores } from '../../../ground/platform/StoreResetRegistry';
 import type { HomeParams } from '../../../routes/routes';
 import * as exports from '../../../services/notes/fetchSessionNoteExport';
@@ -237,6 +238,16 @@ describe('a caregiver', () => {
     const [signature] = await signatures();
     expect(signature).toMatchObject({ kvt_actorid: clinical.id('mia-parent'), kvt_recordversion: '8' });
     expect(useHomeDashboardStore.getState().caregiverSignatures).toEqual([]);
+  });
+
+  it('has signed also when the account closes right after', async () => {
+    open('CaregiverSignatureReview');
+    await screen.findByRole('img', { name: 'Caregiver live signature pad' });
+    await drawStroke('Caregiver live signature pad');
+    await press('Save signature');
+    await databaseService.close();
+    await databaseService.initializeFromDownload();
+    expect(await signatures()).toHaveLength(1);
   });
 
   it('closes no other screen when its own was left while the signature was saved', async () => {

@@ -3,6 +3,7 @@ import { useRef, useState } from 'react';
 import { Alert } from 'react-native';
 import type { Logger } from '../../../ground/logger/logger';
 import { refusedWriteMessage } from '../../../ground/platform/CommandAdmissionClosedError';
+import { trackCommand } from '../../../ground/platform/commandGate';
 
 export interface SignatureSaveOptions {
   /** False when nothing was saved and the user was told why. */
@@ -29,7 +30,10 @@ export function useSignatureSave(options: SignatureSaveOptions): SignatureSave {
     if (isRunning.current) return;
     mark(true);
     try {
-      if (await options.save()) return;
+      const saving = options.save();
+      // Whoever has signed may be gone: a closing account or window waits.
+      trackCommand(saving);
+      if (await saving) return;
     } catch (error) {
       options.log.warn(options.failureLine, error);
       Alert.alert(
