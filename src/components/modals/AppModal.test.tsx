@@ -18,6 +18,7 @@ function Form() {
   return (
     <>
       {button('Date', () => setOpen('dates'))}
+      <TextInput aria-label="Start" />
       <AppModal visible={open === 'dates'} animationType="fade">
         {open === 'dates' ? button('Monday', () => setOpen('learners')) : null}
       </AppModal>
@@ -29,19 +30,38 @@ function Form() {
   );
 }
 
+const press = (name: string) => {
+  const control = screen.getByRole('button', { name });
+  control.focus();
+  fireEvent.click(control);
+};
+const endAnimations = () => {
+  for (const element of document.querySelectorAll('div')) {
+    fireEvent(element, new Event('webkitAnimationEnd', { bubbles: true }));
+  }
+};
+
 test('the focus returns to where it was before the first of several dialogs', () => {
   render(<Form />);
-  const press = (name: string) => {
-    const control = screen.getByRole('button', { name });
-    control.focus();
-    fireEvent.click(control);
-    for (const element of document.querySelectorAll('div')) {
-      fireEvent(element, new Event('webkitAnimationEnd', { bubbles: true }));
-    }
-  };
-  press('Date');
-  press('Monday');
-  press('Close');
+  for (const name of ['Date', 'Monday', 'Close']) {
+    press(name);
+    endAnimations();
+  }
   expect(screen.queryByRole('dialog')).toBeNull();
   expect(document.activeElement?.ariaLabel).toBe('Date');
+});
+
+test('a field that is pressed while a dialog fades out keeps the focus', () => {
+  render(<Form />);
+  for (const name of ['Date', 'Monday']) {
+    press(name);
+    endAnimations();
+  }
+  press('Close');
+  const field = screen.getByRole('textbox', { name: 'Start' });
+  field.focus();
+  expect(document.activeElement).toBe(field);
+  endAnimations();
+  expect(screen.queryByRole('dialog')).toBeNull();
+  expect(document.activeElement).toBe(field);
 });

@@ -47,8 +47,8 @@ export function AppModal({
   const hostsSheet = sheetVisible && !noBugButton && topModalId === id;
   return (
     <Modal {...props} presentationStyle={presentationFor(presentationStyle)} onShow={handleShow}>
-      <View ref={content} style={styles.content}>
-        <FocusReturn content={content} />
+      <View ref={content} tabIndex={-1} style={styles.content}>
+        <FocusReturn content={content} isOpen={visible} />
         {children}
         {hostsSheet && HostedSheet ? (
           <View style={styles.feedback}>
@@ -73,12 +73,14 @@ function settleDialog(content: unknown): void {
     const heading = content.querySelector('h1,h2,h3,[role="heading"]');
     dialog.setAttribute('aria-label', heading?.textContent || 'Dialog');
   }
-  if (content.contains(document.activeElement)) return;
+  const focused = document.activeElement;
+  if (focused !== content && content.contains(focused)) return;
   const controls = [...content.querySelectorAll<HTMLElement>(FOCUSABLE)];
   (controls.find((control) => !control.closest('[data-skips-first-focus]')) ?? controls[0])?.focus();
 }
 
 const styles = StyleSheet.create({
-  content: { flex: 1 },
+  // It holds the focus only until a control does.
+  content: { flex: 1, outlineWidth: 0 },
   feedback: { ...StyleSheet.absoluteFillObject, zIndex: 10_000 },
 });

@@ -1,7 +1,7 @@
-// Gives the focus back where it was before a dialog opened. The platform's modal does so too, but loses it when the
-// dialog opened from another one that closed meanwhile, or began with the focus in a field of its own.
+// Gives the focus back where it was before a dialog opened, unless somebody has gone on to another control meanwhile.
 import { type RefObject, useEffect, useState } from 'react';
 import type { View } from 'react-native';
+import { exemptFromFocusTrap } from './pageOverlays';
 
 interface OpenDialog {
   readonly content: Element;
@@ -12,18 +12,26 @@ interface OpenDialog {
 /** With those that still fade out. */
 const openDialogs = new Set<OpenDialog>();
 
+interface FocusReturnProps {
+  /** Takes the focus itself until a control of the dialog does. */
+  readonly content: RefObject<View | null>;
+  /** False while the dialog fades out. */
+  readonly isOpen: boolean;
+}
+
 /** Stands in the content of a dialog and goes with it. */
-export function FocusReturn({ content }: { readonly content: RefObject<View | null> }): null {
+export function FocusReturn({ content, isOpen }: FocusReturnProps): null {
   const [openers] = useState(findOpeners);
   useEffect(() => {
     const element = content.current as unknown;
-    if (typeof Element === 'undefined' || !(element instanceof Element)) return undefined;
+    if (typeof HTMLElement === 'undefined' || !(element instanceof HTMLElement)) return undefined;
+    // The platform's modal gives it back by force to what has it now: this goes with the dialog.
+    if (!element.contains(document.activeElement)) element.focus({ preventScroll: true });
     const dialog = { content: element, openers };
     openDialogs.add(dialog);
     return () => {
       openDialogs.delete(dialog);
-      // Another dialog looks after its own focus.
-      if (openDialogs.size > 0 || document.activeElement !== document.body) return;
+      if (document.activeElement !== document.body) return;
       // The nearest that is still there and can be focused.
       openers.find((opener) => {
         opener.focus({ preventScroll: true });
@@ -31,6 +39,10 @@ export function FocusReturn({ content }: { readonly content: RefObject<View | nu
       });
     };
   }, [content, openers]);
+  useEffect(() => {
+    if (isOpen || typeof document === 'undefined') return undefined;
+    return exemptFromFocusTrap(document.body);
+  }, [isOpen]);
   return null;
 }
 
