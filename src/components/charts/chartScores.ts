@@ -25,14 +25,36 @@ export function chartUnitOf(measure: string): MeasureUnit | null {
 /** Local midnight of the text's day; 0 when it can't be read. */
 export const chartDayStartMs = (date: string | null | undefined): number => localDayStartMs(date) || 0;
 
-export function isPlottableHistoryItem(
-  item: HistoryItem,
+/** The session in which the entry was recorded, maybe one of several of it; an entry made by hand stands for itself. */
+export const sessionKeyOf = ({ sessionId, id }: Pick<HistoryItem, 'sessionId' | 'id'>): string =>
+  sessionId?.toLowerCase() || id;
+
+/** The entries that a chart draws. Those of one session reach its minimum of trials together: older devices kept each by itself. */
+export function plottableHistoryItems(
+  items: readonly HistoryItem[],
   measure: string,
-  { minTrials, isPromptingWorkflowConfigured = false }: PlottingRules = {},
+  rules: PlottingRules,
+): HistoryItem[] {
+  const scored = items.filter((item) => isPlottableHistoryItem(item, measure));
+  const trials = new Map<string, number>();
+  for (const item of scored) {
+    const session = sessionKeyOf(item);
+    trials.set(session, (trials.get(session) ?? 0) + (item.totalTrials ?? 0));
+  }
+  return scored.filter((item) => meetsMinimum(item, trials.get(sessionKeyOf(item)) ?? 0, rules));
+}
+
+function meetsMinimum(
+  { type }: HistoryItem,
+  trials: number,
+  { minTrials, isPromptingWorkflowConfigured = false }: PlottingRules,
 ): boolean {
+  return type !== 'prompt' || !isPromptingWorkflowConfigured || trials >= (minTrials ?? 0);
+}
+
+/** Whether the entry has a score that counts. */
+export function isPlottableHistoryItem(item: HistoryItem, measure: string): boolean {
   if (isChartMarkerType(item.type) || !item.isComplete || item.isExcludedFromAnalysis) return false;
-  const hasMinimum = item.type === 'prompt' && isPromptingWorkflowConfigured && (minTrials ?? 0) > 0;
-  if (hasMinimum && (item.totalTrials ?? 0) < (minTrials ?? 0)) return false;
   return parseChartScore(item.scoreDisplay, measure) !== null;
 }
 

@@ -4,7 +4,7 @@ import type { ThemePalette } from '../../ground/theme/themeTokens';
 import type { HistoryItem } from '../../queries/targets/historyItem';
 import { type ChangeMarker, changeMarkers, labelsEnd } from './changeMarkers';
 import { isChartMarkerType, PLOT_HEIGHT, PLOT_INSET } from './chartConstants';
-import { chartDayStartMs, chartUnitOf, isPlottableHistoryItem, type PlottingRules } from './chartScores';
+import { chartDayStartMs, chartUnitOf, type PlottingRules, plottableHistoryItems } from './chartScores';
 import { type ChartWindow, chartWindow, type ReportRange } from './chartWindow';
 import { chartYTicks, PERCENT_TICKS } from './chartYTicks';
 import { type DailyScore, dailyScores } from './dailyScores';
@@ -54,7 +54,7 @@ const MAX_X_TICKS = 300;
 /** Without a data point whose day is known there is no time to draw: neither points nor markers. */
 export function computeScoreChartLayout(input: ScoreChartLayoutInput): ScoreChartLayout {
   const { historyItems, measure } = input;
-  const plotted = historyItems.filter((item) => isPlottableHistoryItem(item, measure, input)).toReversed();
+  const plotted = plottableHistoryItems(historyItems, measure, input).toReversed();
   const { isTotalDuration, ratePeriod } = input;
   const { days, durationIsMinutes } = dailyScores(plotted, measure, isTotalDuration, ratePeriod);
   const readableDays = days.map(({ dayMs }) => dayMs).filter(Boolean);

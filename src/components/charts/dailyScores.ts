@@ -1,7 +1,7 @@
 // One value for each day on which a target has data.
 import type { HistoryItem } from '../../queries/targets/historyItem';
 import { addsUp } from '../../shared/measures/MEASURES';
-import { chartDayStartMs, chartUnitOf, chartValue } from './chartScores';
+import { chartDayStartMs, chartUnitOf, chartValue, sessionKeyOf } from './chartScores';
 
 export interface DailyScore {
   /** Local midnight; 0 when the entries have no readable date. */
@@ -49,8 +49,10 @@ export function dailyScores(
   const days = [...entriesByDay].flatMap(([dayMs, ofDay]) => {
     const [first] = ofDay;
     if (!first) return [];
-    const sum = ofDay.reduce((total, { value }) => total + value, 0);
-    const score = Math.round((isSummed ? sum : sum / ofDay.length) * 10) / 10;
+    const value = isSummed
+      ? sumOf(ofDay.map(({ value }) => value))
+      : meanOfSessions(ofDay, unit === 'percent');
+    const score = Math.round(value * 10) / 10;
     return {
       dayMs,
       score: durationIsMinutes ? score / 60 : score,
@@ -60,3 +62,20 @@ export function dailyScores(
   });
   return { days, durationIsMinutes };
 }
+
+/**
+ * What several devices have recorded in one session is one score of it, as in reports. Older ones kept each trial by itself: of
+ * percentages each counts by its trials.
+ */
+function meanOfSessions(entries: readonly Entry[], isPercent: boolean): number {
+  const sessions = new Map<string, { sum: number; weight: number }>();
+  for (const { item, value } of entries) {
+    const weight = (isPercent && item.totalTrials) || 1;
+    const known = sessions.get(sessionKeyOf(item)) ?? { sum: 0, weight: 0 };
+    sessions.set(sessionKeyOf(item), { sum: known.sum + value * weight, weight: known.weight + weight });
+  }
+  const scores = [...sessions.values()].map(({ sum, weight }) => sum / weight);
+  return sumOf(scores) / scores.length;
+}
+
+const sumOf = (values: readonly number[]): number => values.reduce((total, value) => total + value, 0);

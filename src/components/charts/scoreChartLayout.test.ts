@@ -68,6 +68,20 @@ describe('the points', () => {
     expect(average).toMatchObject({ durationIsMinutes: true, scoredPoints: [{ score: 1 }] });
   });
 
+  it('tell one score of a session, also where several devices recorded it or kept each trial by itself', () => {
+    const session = (sessionId: string, ...trials: [score: string, totalTrials: number][]): SampleEntry[] =>
+      trials.map(([score, totalTrials]) => ({ day: 1, type: 'prompt', score, totalTrials, sessionId }));
+    const yes: [string, number] = ['1/1 (100%)', 1];
+    const no: [string, number] = ['0/1 (0%)', 1];
+    const entries = [
+      ...session('morning', ['1/10 (10%)', 10], yes, yes),
+      ...session('noon', yes, yes, no, no),
+    ];
+    const workflow = { measure: 'Prompt', isPromptingWorkflowConfigured: true };
+    expect(scoresOf(entries, { ...workflow, minTrials: 4 })).toEqual([37.5]);
+    expect(scoresOf(entries, { ...workflow, minTrials: 5 })).toEqual([25]);
+  });
+
   it('bring rates to the unit of the axis', () => {
     const entries = [
       { day: 1, score: '12/hr' },
