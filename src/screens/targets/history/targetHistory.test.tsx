@@ -3,7 +3,12 @@ import { act, fireEvent, screen, waitFor } from '@testing-library/react';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { press, setUpClinicalScreens } from '../../../../tests/support/screens/clinicalScreens';
 import { renderRoute } from '../../../../tests/support/screens/renderRoute';
-import { CONDITION_CHANGE_CODE_ID, DTT_YES_ID, OBSERVATION_CODE_IDS } from '../../../config/clinicalIds';
+import {
+  CONDITION_CHANGE_CODE_ID,
+  DTT_NO_ID,
+  DTT_YES_ID,
+  OBSERVATION_CODE_IDS,
+} from '../../../config/clinicalIds';
 import { databaseService } from '../../../database/databaseService';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import { hasUnsavedForms } from '../../../ground/platform/unsavedForms';
@@ -217,13 +222,13 @@ it('takes a data point out of analysis only with a reason, and says who did', as
   await screen.findByText('Included in analysis');
 });
 
-it('lists the sessions that moved a target on, without data excluded since', async () => {
+it('lists the sessions that moved a target as its rule counted them, without data excluded since', async () => {
   const rule: PhaseRule = {
     id: 'rule',
     phase: 'in-progress',
-    changeTo: 'mastered',
-    comparison: 'atOrAbove',
-    score: 80,
+    changeTo: 'baseline',
+    comparison: 'below',
+    score: 67,
     count: 1,
     basis: 'sessions',
     minimumProviders: null,
@@ -231,7 +236,7 @@ it('lists the sessions that moved a target on, without data excluded since', asy
   const owner = { kind: 'target', targetId: targetId() } as const;
   await savePhaseProgressionConfig(owner, {
     enabled: true,
-    phases: ['in-progress', 'mastered'],
+    phases: ['baseline', 'in-progress', 'mastered'],
     rules: [rule],
   });
   const change = { kvt_goal_id: targetId(), statecode: 'Active' };
@@ -265,25 +270,26 @@ it('lists the sessions that moved a target on, without data excluded since', asy
       await clinical.put('msemr_observationcomponent', {
         id: `${day}-${trial}`,
         msemr_observation_id: `data-${day}`,
-        msemr_obscomponentcode_id: DTT_YES_ID,
+        msemr_obscomponentcode_id: trial === 3 ? DTT_NO_ID : DTT_YES_ID,
       });
     }
   }
   await clinical.put('kvt_goallifecycleactivity', {
     ...change,
-    id: 'mastered',
-    kvt_lifecyclestatus: 'Completed',
+    id: 'moved back',
+    kvt_lifecyclestatus: 'Accepted',
     kvt_changedon: '2030-06-05 12:00:00',
     kvt_phasechangecriteria_id: 'rule',
   });
   await excludeObservation({ observationId: 'data-4', reason: 'Wrong learner' });
   renderRoute(
     'PhaseChange',
-    { targetId: targetId(), activityId: 'mastered', canEdit: true },
+    { targetId: targetId(), activityId: 'moved back', canEdit: true },
     PhaseChangeScreen,
   );
-  await screen.findByText('80% or higher in 1 session');
+  await screen.findByText('Below 67% in 1 session');
   expect(screen.getByText('6/03/30')).toBeTruthy();
+  expect(screen.getByText('2/3 (66%)')).toBeTruthy();
   expect(screen.queryByText('6/04/30')).toBeNull();
 });
 

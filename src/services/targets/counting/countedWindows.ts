@@ -78,7 +78,7 @@ function countedWindows(rule: RuleCriteria, sessions: readonly SessionScore[]): 
     .map(
       (entries): PhaseRuleWindow => ({
         start: Math.max(...entries.map(startOf)),
-        percent: windowPercent(entries),
+        percent: countedPercent(entries),
         performers: entries.flatMap(({ performers }) => performers),
         sessions: entries,
       }),
@@ -87,8 +87,8 @@ function countedWindows(rule: RuleCriteria, sessions: readonly SessionScore[]): 
     .slice(0, rule.count);
 }
 
-/** The trials of all entries are one score; each recorded percentage is one beside it. */
-function windowPercent(entries: readonly SessionScore[]): number {
+/** Never rounded up. The trials of all entries are one score; each recorded percentage is one beside it. */
+export function countedPercent(entries: readonly SessionScore[]): number {
   const scores = entries.flatMap(({ percent }) => percent ?? []);
   const counted = entries.filter(({ percent }) => percent === undefined);
   if (counted.length > 0) {

@@ -4,8 +4,7 @@ import { useLoaded } from '../../../../components/hooks/useLoaded';
 import { usePalette } from '../../../../components/hooks/usePalette';
 import { formatDate } from '../../../../ground/dates/formatDates';
 import { spacing, typography } from '../../../../ground/theme/themeTokens';
-import type { SessionScore } from '../../../../services/targets/counting/countedWindows';
-import { percentScore } from '../../../../shared/measures/entries';
+import { countedPercent, type SessionScore } from '../../../../services/targets/counting/countedWindows';
 import { ConfigurationRow } from '../../../behaviors/configuration/ConfigurationRow';
 import { FormSection } from '../../../behaviors/configuration/FormSection';
 import { loadQualifyingSessions } from './loadQualifyingSessions';
@@ -40,8 +39,8 @@ export function QualifyingSessionList({ targetId, activityId }: QualifyingSessio
   );
 }
 
-function scoreText({ correct, trials, percent }: SessionScore): string {
-  return percent === undefined
-    ? `${correct}/${trials} (${percentScore(correct, trials) ?? 0}%)`
-    : `${percent}%`;
+/** As the rule counted it: rounded, 79.6% would seem not to be below 80%. */
+function scoreText(session: SessionScore): string {
+  const percent = `${countedPercent([session])}%`;
+  return session.percent === undefined ? `${session.correct}/${session.trials} (${percent})` : percent;
 }
