@@ -13,6 +13,7 @@ import { SlotIdentityMismatchError } from '../auth/identity/identityErrors';
 import { SignInNeededError } from '../auth/identity/SignInNeededError';
 import { subClaimOf } from '../auth/identity/tokenClaims';
 import { auth0Service } from '../auth/provider/auth0Service';
+import { refuseForeignAnswers } from '../http/refuseForeignAnswers';
 import { retryDelayMs, waitUnlessAborted } from '../http/requestRetries';
 import { routeTag } from '../http/routeTag';
 import { flagReauthRequired, isFreshlyRefreshed, refreshAccessTokenOnce } from './refreshAccessTokenOnce';
@@ -72,6 +73,9 @@ apiClient.interceptors.response.use(undefined, async (error: unknown) => {
   }
   return retryOrReject(error, error.config);
 });
+
+// Behind the retries: a network that puts its page there does so a second later, too.
+refuseForeignAnswers(apiClient);
 
 // --- Preparing ----------------------------------------------------------------------------------
 

@@ -2,7 +2,7 @@
 // was it a cancellation. It knows the errors of the request client, of streams and of pushes.
 import axios from 'axios';
 import { BREADCRUMB_ONLY, type LogContext } from '../../ground/logger/logRecord';
-import { isGatewayError } from '../../shared/calls/gatewayError';
+import { isFilterPage, isGatewayError } from '../../shared/calls/gatewayError';
 import { SyncCancelledError } from '../../shared/calls/SyncCancelledError';
 import { BrevanPushRequestError, BrevanPushRowError } from './brevanPushErrors';
 import type { StreamRequestError } from './ndjsonStream';
@@ -35,13 +35,15 @@ const RECORD_MISSING = /Entity '([^']*)' With Id = ([0-9a-f-]{36}) Does Not Exis
 
 // --- Answers ------------------------------------------------------------------------------------
 
+/** What the server itself said: a filter on the way that puts its page there knows nothing of what was asked. */
 export function httpStatusOf(error: unknown): number | undefined {
-  return axios.isAxiosError(error) ? error.response?.status : undefined;
+  const response = axios.isAxiosError(error) ? error.response : undefined;
+  return response && !isFilterPage(response.status, response.data) ? response.status : undefined;
 }
 
 /** Network failure, time-out or cancellation. */
 export function isNoResponseError(error: unknown): boolean {
-  return axios.isAxiosError(error) && !error.response;
+  return axios.isAxiosError(error) && httpStatusOf(error) === undefined;
 }
 
 export function isSignInNeededError(error: unknown): boolean {

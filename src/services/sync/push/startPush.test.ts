@@ -252,6 +252,33 @@ describe.each(PUSH_PATHS)('through the %s', (path) => {
     expect(window.remote('msemr_goal', goal)).toMatchObject({ kvt_instructions: 'Second' });
   });
 
+  it.each([
+    ['a sign-in page', { status: 200, body: '<!DOCTYPE html><title>Guest network</title>' }],
+    ['the page of a filter', { status: 403, body: '<html>Blocked</html>' }],
+    ['a page that knows no such address', { status: 404, body: '<html>Not found</html>' }],
+    ['a page that calls the request bad', { status: 400, body: '<html>Bad request</html>' }],
+    ['nothing', { status: 200, body: '' }],
+    ['a piece of an answer', { status: 200, body: '{"id":"8c23' }],
+  ])('keeps the changes that a network answered with %s', async (_case, answer) => {
+    server.control.addRule({ do: answer });
+    const [removed] = await window.rows<{ id: string }>('SELECT id FROM kvt_goallifecycleactivity LIMIT 1');
+    await window.delete('kvt_goallifecycleactivity', removed?.id ?? '');
+    await window.push();
+    const { id } = await recordObservation();
+    const goal = window.id('mia-count');
+    await window.databaseService.updateRecord('msemr_goal', goal, { kvt_instructions: 'Wave first' });
+    await window.push();
+    // All of them, and no attempt counts against one.
+    expect((await window.queued()).filter((change) => change.endsWith(' 0'))).toHaveLength(4);
+
+    server.control.removeRule();
+    await window.push();
+    expect(await window.queued()).toEqual([]);
+    expect(window.remote('msemr_observation', id)).toMatchObject({ deleted: false });
+    expect(window.remote('msemr_goal', goal)).toMatchObject({ kvt_instructions: 'Wave first' });
+    expect(window.remote('kvt_goallifecycleactivity', removed?.id ?? '')).toMatchObject({ deleted: true });
+  });
+
   it('creates a row once although the answer was lost', async () => {
     const { id } = await recordObservation();
     server.control.addRule({ match: { table: 'msemr_observation' }, times: 1, do: { drop: 'after' } });

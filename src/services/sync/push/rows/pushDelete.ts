@@ -6,6 +6,7 @@ import { BREADCRUMB_ONLY } from '../../../../ground/logger/logRecord';
 import { apiClient } from '../../../api/apiClient';
 import { cycleVerifiedSubject } from '../../../auth/identity/cycleSubject';
 import { SlotIdentityMismatchError } from '../../../auth/identity/identityErrors';
+import { assertNotEmpty } from '../../../http/refuseForeignAnswers';
 import {
   authFailureLogTags,
   httpStatusOf,
@@ -34,10 +35,8 @@ export async function pushDelete(
     if (orgId !== null) {
       await deleteThroughPlatform(table, id, { orgId, signal, hold });
     } else {
-      await apiClient.delete(`/tables/${table}/${id}`, {
-        signal,
-        expectSubject: cycleVerifiedSubject(signal),
-      });
+      const expectSubject = cycleVerifiedSubject(signal);
+      assertNotEmpty(await apiClient.delete(`/tables/${table}/${id}`, { signal, expectSubject }));
     }
     conflictOutcomeTelemetry.noteVersionlessDelete(table);
   } catch (error) {

@@ -1,12 +1,14 @@
 // Sends one row to the server as a create or an update. Where the record API answers that the row exists already, or
 // doesn't exist, the other kind of request is tried: once for each row in a push.
 
+import type { AxiosResponse } from 'axios';
 import { DEFAULT_ETAG_VERSION } from '../../../../config/constants';
 import { logger } from '../../../../ground/logger/logger';
 import { isWellFormedEtag } from '../../../../shared/ids/entityTags';
 import { apiClient } from '../../../api/apiClient';
 import { cycleVerifiedSubject } from '../../../auth/identity/cycleSubject';
 import { SlotIdentityMismatchError } from '../../../auth/identity/identityErrors';
+import { assertNotEmpty } from '../../../http/refuseForeignAnswers';
 import { httpStatusOf, isMissingRecordError, rethrowIfCancelled } from '../../../http/requestErrors';
 import { failureKindOf } from '../../status/failureKinds';
 import { markCreateRetriedAsUpdate } from '../order/createRetries';
@@ -98,17 +100,15 @@ async function sendToRecordApi(send: RowSend, onMethodChanged: () => void): Prom
 async function request({ method, table, body, signal }: RowSend): Promise<Row | null> {
   const options = { signal, expectSubject: cycleVerifiedSubject(signal) };
   if (method === 'POST') {
-    const { data } = await apiClient.post<Row | ''>(`/tables/${table}`, body, {
-      ...options,
-      headers: REPRESENTATION,
-    });
-    return data || null;
+    return rowOf(await apiClient.post(`/tables/${table}`, body, { ...options, headers: REPRESENTATION }));
   }
-  const { data } = await apiClient.patch<Row | ''>(`/tables/${table}/${body.id}`, body, {
-    ...options,
-    headers: { ...REPRESENTATION, 'If-Match': ifMatchOf(table, body.version) },
-  });
-  return data || null;
+  const headers = { ...REPRESENTATION, 'If-Match': ifMatchOf(table, body.version) };
+  return rowOf(await apiClient.patch(`/tables/${table}/${body.id}`, body, { ...options, headers }));
+}
+
+function rowOf(answer: AxiosResponse<Row | ''>): Row | null {
+  assertNotEmpty(answer);
+  return answer.data || null;
 }
 
 function ifMatchOf(table: string, version: unknown): string {

@@ -1,0 +1,33 @@
+// Networks answer in the place of the servers: the sign-in page of a school, the warning of a filter, often with a status of
+// success, or an answer that a proxy has cut off. Such an answer says nothing of the request: it counts as none.
+import { AxiosError, type AxiosInstance, type AxiosResponse } from 'axios';
+import { looksLikeHtml } from '../../shared/calls/gatewayError';
+
+/** JSON that was taken apart never begins like this: a text that does could not be read to its end. */
+const UNREAD_JSON = /^\s*[{["]/;
+
+/** For clients of servers that answer with JSON or plain text. */
+export function refuseForeignAnswers(client: AxiosInstance): void {
+  client.interceptors.response.use((answer) => {
+    if (isForeign(answer)) throw unansweredError(answer, 'a page or a part of an answer');
+    return answer;
+  });
+}
+
+/**
+ * For requests whose answer holds something, or says with a status of its own that it doesn't: 200 with nothing comes from
+ * somebody on the way.
+ */
+export function assertNotEmpty(answer: AxiosResponse<unknown>): void {
+  if (answer.status === 200 && answer.data === '') throw unansweredError(answer, 'nothing');
+}
+
+/** As when the connection was lost: the request may have arrived, or not. */
+function unansweredError({ config, request, status }: AxiosResponse, found: string): AxiosError {
+  return new AxiosError(`HTTP ${status} with ${found}`, AxiosError.ERR_NETWORK, config, request);
+}
+
+function isForeign({ data, config }: AxiosResponse<unknown>): boolean {
+  if (looksLikeHtml(data)) return true;
+  return config.responseType !== 'text' && typeof data === 'string' && UNREAD_JSON.test(data);
+}
