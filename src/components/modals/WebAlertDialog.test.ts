@@ -64,6 +64,24 @@ test('an Enter that was held when the question came up does not answer it', () =
   expect(overlay()).not.toBeNull();
 });
 
+test('an alert that comes while somebody types is not answered by what is typed on', () => {
+  const field = document.body.appendChild(document.createElement('textarea'));
+  vi.spyOn(Event.prototype, 'timeStamp', 'get').mockImplementation(() => now);
+  let now = 0;
+  field.focus();
+  press('s', field);
+  queueAlert('Not saved');
+  for (const key of [' ', 'i', 'Enter']) {
+    now += 400;
+    expect(press(key, buttons()[0])).toBe(false);
+  }
+  expect(overlay()).not.toBeNull();
+  now += 1500;
+  expect(press(' ', buttons()[0])).toBe(true);
+  vi.restoreAllMocks();
+  field.remove();
+});
+
 interface AlertCase {
   readonly name: string;
   readonly given: readonly AlertButton[];

@@ -1,6 +1,6 @@
 // The alerts of the interface: queued, and shown one at a time as a modal dialog drawn into the page. Every alert
 // raised is shown, in order, however the one before it ended.
-import { ensurePageStyle, exemptFromFocusTrap, swallowEscapeRelease } from './pageOverlays';
+import { continuesTyping, ensurePageStyle, exemptFromFocusTrap, swallowEscapeRelease } from './pageOverlays';
 
 export interface AlertButton {
   readonly text?: string;
@@ -167,6 +167,11 @@ function overlayElement(plan: AlertPlan): HTMLElement {
   overlay.tabIndex = -1;
   overlay.addEventListener('keydown', (event) => {
     event.stopPropagation();
+    // An alert that comes by itself takes the focus in the midst of a word: the next blank would answer it unread.
+    if (event.key !== 'Escape' && continuesTyping(event)) {
+      event.preventDefault();
+      return;
+    }
     if (event.key === 'Tab') keepTabInside(event, overlay);
     if (event.key === 'Escape' && plan.escapeButton) {
       event.preventDefault();

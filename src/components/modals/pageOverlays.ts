@@ -13,13 +13,33 @@ export function ensurePageStyle(id: string, css: string): void {
 /** Whether the page has seen the press of the Escape key whose release is still to come. */
 let isEscapePressed = false;
 
+/** When the latest letter was typed into a field; nothing else was pressed since. */
+let typedAt = Number.NEGATIVE_INFINITY;
+/** Longer than between two letters of somebody who writes, and shorter than it takes to read a question. */
+const TYPING_PAUSE_MS = 1000;
+
 if (typeof window !== 'undefined') {
   window.addEventListener('keydown', notePress, true);
   window.addEventListener('keyup', stopUnclaimedRelease, true);
+  window.addEventListener('mousedown', endTyping, true);
 }
 
 function notePress(event: KeyboardEvent): void {
   if (event.key === 'Escape') isEscapePressed = true;
+  if (!(event.target instanceof Element && event.target.matches('input,textarea'))) return;
+  if (event.key.length === 1 && !event.ctrlKey && !event.metaKey) typedAt = event.timeStamp;
+  else endTyping();
+}
+
+function endTyping(): void {
+  typedAt = Number.NEGATIVE_INFINITY;
+}
+
+/** Whether a key that an overlay gets still belongs to what is typed into the field that had the focus before it came up. */
+export function continuesTyping(event: KeyboardEvent): boolean {
+  if (event.timeStamp - typedAt > TYPING_PAUSE_MS) return false;
+  if (event.key.length === 1) typedAt = event.timeStamp;
+  return true;
 }
 
 /**
