@@ -1,10 +1,21 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import type { RuleEffect } from '../../../../practice-server/traffic/Rules';
 import { openPushWindow, PUSH_PATHS, type PushWindow } from '../../../../tests/support/pushWindow';
 import { serveTests } from '../../../../tests/support/serveTests';
 
 const PUSHED_ALL = (count: number) => ({ total: count, pushed: count, parked: 0 });
 
 const BUSY = { platform: { result: { retry: true } }, 'record API': { status: 503, body: 'Busy' } };
+
+/** What networks put in the place of an answer. */
+const FOREIGN_ANSWERS: [string, RuleEffect][] = [
+  ['a sign-in page', { status: 200, body: '<!DOCTYPE html><title>Guest network</title>' }],
+  ['the page of a filter', { status: 403, body: '<html>Blocked</html>' }],
+  ['a page that knows no such address', { status: 404, body: '<html>Not found</html>' }],
+  ['a page that calls the request bad', { status: 400, body: '<html>Bad request</html>' }],
+  ['nothing', { status: 200, body: '' }],
+  ['a piece of an answer', { status: 200, body: '{"id":"8c23' }],
+];
 
 const server = await serveTests();
 let window: PushWindow;
@@ -252,14 +263,7 @@ describe.each(PUSH_PATHS)('through the %s', (path) => {
     expect(window.remote('msemr_goal', goal)).toMatchObject({ kvt_instructions: 'Second' });
   });
 
-  it.each([
-    ['a sign-in page', { status: 200, body: '<!DOCTYPE html><title>Guest network</title>' }],
-    ['the page of a filter', { status: 403, body: '<html>Blocked</html>' }],
-    ['a page that knows no such address', { status: 404, body: '<html>Not found</html>' }],
-    ['a page that calls the request bad', { status: 400, body: '<html>Bad request</html>' }],
-    ['nothing', { status: 200, body: '' }],
-    ['a piece of an answer', { status: 200, body: '{"id":"8c23' }],
-  ])('keeps the changes that a network answered with %s', async (_case, answer) => {
+  it.each(FOREIGN_ANSWERS)('keeps the changes that a network answered with %s', async (_case, answer) => {
     server.control.addRule({ do: answer });
     const [removed] = await window.rows<{ id: string }>('SELECT id FROM kvt_goallifecycleactivity LIMIT 1');
     await window.delete('kvt_goallifecycleactivity', removed?.id ?? '');
@@ -278,6 +282,15 @@ describe.each(PUSH_PATHS)('through the %s', (path) => {
     expect(window.remote('msemr_goal', goal)).toMatchObject({ kvt_instructions: 'Wave first' });
     expect(window.remote('kvt_goallifecycleactivity', removed?.id ?? '')).toMatchObject({ deleted: true });
   });
+
+  it.each(FOREIGN_ANSWERS)(
+    'takes no row for gone because a network answered with %s',
+    async (_case, answer) => {
+      const { readServerRow } = await import('./rows/serverRows');
+      server.control.addRule({ do: answer });
+      await expect(readServerRow('msemr_goal', window.id('mia-count'))).rejects.toThrow();
+    },
+  );
 
   it('creates a row once although the answer was lost', async () => {
     const { id } = await recordObservation();

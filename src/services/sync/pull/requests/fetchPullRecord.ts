@@ -2,6 +2,7 @@
 
 import type { ServerRecord } from '../../../../database/tables/serverRowWriter';
 import { apiClient } from '../../../api/apiClient';
+import { assertNotEmpty } from '../../../http/refuseForeignAnswers';
 import { httpStatusOf } from '../../../http/requestErrors';
 
 export async function fetchPullRecord(
@@ -11,10 +12,10 @@ export async function fetchPullRecord(
   options: { signal?: AbortSignal; timeout?: number } = {},
 ): Promise<ServerRecord | null> {
   try {
-    const { data } = await apiClient.get<unknown>(`/api/v1/pull/${kind}/${encodeURIComponent(id)}`, {
-      ...options,
-      brevanOrgId,
-    });
+    const path = `/api/v1/pull/${kind}/${encodeURIComponent(id)}`;
+    const answer = await apiClient.get<unknown>(path, { ...options, brevanOrgId });
+    assertNotEmpty(answer);
+    const { data } = answer;
     return typeof data === 'object' && !Array.isArray(data) ? (data as ServerRecord | null) : null;
   } catch (error) {
     if (httpStatusOf(error) === 404) return null;

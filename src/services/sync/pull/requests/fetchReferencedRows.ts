@@ -73,12 +73,23 @@ async function requestRows(
     const records = await Promise.all(ids.map((id) => fetchPullRecord(table, id, orgId, { signal })));
     return records.filter((record) => record !== null);
   }
+  return readTableRows(table, ids, { signal, headers });
+}
+
+/** From the record API, deleted ones included. An answer without a list says nothing of the rows. */
+export async function readTableRows(
+  table: string,
+  ids: readonly string[],
+  options: { signal?: AbortSignal; headers?: Record<string, string> },
+): Promise<ServerRecord[]> {
   const filter = encodeURIComponent(ids.map((id) => `id eq ${id}`).join(' or '));
-  const { data } = await apiClient.get<{ value?: ServerRecord[] } | ServerRecord[]>(
+  const { data } = await apiClient.get<{ value?: ServerRecord[] } | ServerRecord[] | null>(
     `/tables/${table}?$filter=${filter}&__includeDeleted=true`,
-    { signal, headers },
+    options,
   );
-  return Array.isArray(data) ? data : (data?.value ?? []);
+  const rows = Array.isArray(data) ? data : data?.value;
+  if (!Array.isArray(rows)) throw new Error(`asked for rows of ${table}, got no list`);
+  return rows;
 }
 
 async function storeRow(

@@ -2,9 +2,8 @@
 
 import type { ServerRecord } from '../../../../database/tables/serverRowWriter';
 import { isGuid } from '../../../../ground/ids/ids';
-import { apiClient } from '../../../api/apiClient';
 import { fetchPullRecord } from '../../pull/requests/fetchPullRecord';
-import { isDeletedRow } from '../../pull/requests/fetchReferencedRows';
+import { isDeletedRow, readTableRows } from '../../pull/requests/fetchReferencedRows';
 import { pullScopeHeaders } from '../../pull/requests/pullScope';
 import { createLimiter } from '../order/createLimiter';
 import { brevanPushOrgId } from '../platform/brevanPushRoute';
@@ -34,10 +33,6 @@ export async function readServerRow(
 async function requestRow(table: string, id: string, signal?: AbortSignal): Promise<ServerRecord | null> {
   const orgId = brevanPushOrgId();
   if (orgId !== null) return fetchPullRecord(table, id, orgId, { signal });
-  const { data } = await apiClient.get<{ value?: ServerRecord[] } | ServerRecord[]>(
-    `/tables/${table}?$filter=${encodeURIComponent(`id eq ${id}`)}&__includeDeleted=true`,
-    { signal, headers: pullScopeHeaders() },
-  );
-  const rows = Array.isArray(data) ? data : (data?.value ?? []);
+  const rows = await readTableRows(table, [id], { signal, headers: pullScopeHeaders() });
   return rows.find((row) => String(row.id).toLowerCase() === id.toLowerCase()) ?? null;
 }
