@@ -43,7 +43,8 @@ it('delivers whole lines however the body is cut', async () => {
 describe('failures', () => {
   it.each([
     [403, '{"code":"no_verified_email"}', { httpStatus: 403, serverCode: 'no_verified_email' }],
-    [403, '<html>', { httpStatus: 403 }],
+    [403, 'Forbidden', { httpStatus: 403 }],
+    [403, '<html>Blocked by your school', {}],
     [404, 'Unknown pull entities: x', { httpStatus: 404, serverCode: 'unknown_pull_entities' }],
     [500, '{"code":"no_verified_email"}', { httpStatus: 500 }],
   ])('names the refusal of a %i answered with %s', async (status, body, fields) => {
@@ -51,6 +52,14 @@ describe('failures', () => {
     const failure = await read().catch((error: Error) => error);
     expect({ ...(failure as object) }).toEqual(fields);
     expect(failure).toHaveProperty('message', `ndjson request failed: HTTP ${status}`);
+  });
+
+  it('takes a page of the network for no answer, and no time from it', async () => {
+    const headers = { 'Content-Type': 'text/html; charset=utf-8', Date: 'Thu, 01 Jan 1970 00:03:12 GMT' };
+    answerWith(['<html>\nSign in to the guest network'], { headers });
+    const onHeaders = vi.fn();
+    await expect(read({ onHeaders })).rejects.toMatchObject({ name: 'NotNdjsonResponseError' });
+    expect(onHeaders).not.toHaveBeenCalled();
   });
 
   it('misses the lines that the caller requires', async () => {

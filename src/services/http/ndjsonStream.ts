@@ -1,5 +1,6 @@
 // Reads an answer of newline-delimited JSON while it arrives and hands out each line at once. The caller paces the
 // reading, so that never more than one piece of the answer and one unfinished line are in memory.
+import { isFilterPage } from '../../shared/calls/gatewayError';
 import { classifyServerCode, type ServerCode } from './serverCodes';
 
 const MAX_LINE_LENGTH = 5_000_000;
@@ -88,8 +89,12 @@ class StreamReader {
   async read(): Promise<void> {
     this.throwIfStopped();
     const { url, headers, stats = createStreamStats(), requireLines } = this.options;
-    const response = await this.unlessStopped(fetch(url, { headers, signal: this.stopped }));
+    // A proxy's copy of an earlier answer would bring old rows back, and miss new ones.
+    const request = fetch(url, { headers, signal: this.stopped, cache: 'no-store' });
+    const response = await this.unlessStopped(request);
     if (!response.ok) throw await this.requestError(response);
+    // The page of a network's sign-in, whose clock is nobody's either.
+    if (response.headers.get('Content-Type')?.includes('html')) throw new NotNdjsonResponseError();
     this.options.onHeaders?.(response.headers);
     if (!response.body) throw new Error(`ndjson network error @ ${withoutQuery(url)}`);
 
@@ -139,12 +144,13 @@ class StreamReader {
     this.throwIfStopped();
   }
 
-  private async requestError(response: Response): Promise<StreamRequestError> {
+  private async requestError(response: Response): Promise<Error | StreamRequestError> {
     const { status } = response;
     const isExplained = EXPLAINED_STATUSES.includes(status);
     const body = isExplained ? await this.unlessStopped(response.text().catch(() => '')) : '';
     const serverCode = classifyServerCode(status, body);
     const error = new Error(`ndjson request failed: HTTP ${status}`);
+    if (isFilterPage(status, body)) return error;
     return Object.assign(error, { httpStatus: status, ...(serverCode && { serverCode }) });
   }
 
