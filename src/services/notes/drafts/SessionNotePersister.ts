@@ -2,6 +2,7 @@
 // written waits in memory and is tried again; nothing is written for an account that was wiped since its screen opened.
 import type { AccountKey } from '../../../config/environmentKeys';
 import { getAccountKey } from '../../../ground/environment/environments';
+import { isOutOfSpace } from '../../../ground/logger/failureShapes';
 import { logger } from '../../../ground/logger/logger';
 import { createSerialQueue, type SerialQueue } from '../../../shared/calls/createSerialQueue';
 import type { SessionLookup } from '../../accounts/accountParts';
@@ -100,6 +101,7 @@ export class SessionNotePersister {
           await reviewDrafts.replace(sessionId, accountKey, { accountKey, entries, edited });
         } catch (error) {
           log.warn('Failed to save the Review draft:', error);
+          if (isOutOfSpace(error)) void this.makeRoom(0);
         }
         if (!isGone(accountKey, askedAt)) return true;
         await attempt('Failed to take back a Review draft saved during a wipe:', () =>
@@ -201,18 +203,18 @@ export class SessionNotePersister {
       return false;
     }
     const draft = { ...unsaved.draft, accountKey, lastModified: new Date().toISOString() };
-    let needsRoom = true;
     try {
       const isFirst = await registerDraftOf(sessionId);
       await formDrafts.replace(sessionId, accountKey, draft);
       this.dropUnsaved(key);
-      needsRoom = isFirst;
+      if (isFirst) void this.makeRoom();
     } catch (error) {
       if (isRetry) log.note('Failed to save draft again:', error);
       else log.warn('Failed to save draft:', error);
       this.keepUnsaved({ draft, accountKey, askedAt });
+      // Long notes fill the store well before there are many of them.
+      void this.makeRoom(isOutOfSpace(error) ? 0 : undefined);
     }
-    if (needsRoom) void this.makeRoom();
     if (askedAt === undefined || !wipedSince(accountKey, askedAt)) return true;
     this.dropUnsaved(key);
     await attempt('Failed to take back a draft saved during a wipe:', () =>
@@ -222,9 +224,9 @@ export class SessionNotePersister {
   }
 
   /** In the background: no draft waits for the database. */
-  private async makeRoom(): Promise<void> {
+  private async makeRoom(limit?: number): Promise<void> {
     try {
-      const outdated = await findOutdatedDrafts(await this.serialized(getRegistry));
+      const outdated = await findOutdatedDrafts(await this.serialized(getRegistry), limit);
       if (outdated.length > 0) await this.forgetDrafts(outdated);
     } catch (error) {
       log.note('Removing drafts of submitted sessions failed:', error);

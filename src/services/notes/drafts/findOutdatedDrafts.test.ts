@@ -37,3 +37,19 @@ test('the oldest drafts of submitted sessions make room for new ones', async () 
   await vi.waitFor(async () => expect(await persister.hasDraft(submitted)).toBe(false));
   expect(await persister.hasDraft(open)).toBe(true);
 });
+
+test('long notes of submitted sessions make room for a new one as soon as the storage is full', async () => {
+  const [submitted, open] = [clinical.id('session-submitted'), clinical.id('session-ready')];
+  const persister = new SessionNotePersister();
+  await persister.clearAllDrafts();
+  await persister.saveDraft({ encounterAssignmentId: submitted, narrative: 'Text' });
+  const write = secureStorage.set.bind(secureStorage);
+  vi.spyOn(secureStorage, 'set').mockImplementation(async (key, value) => {
+    const isFull = key.endsWith(open) && (await persister.hasDraft(submitted));
+    if (isFull) throw new DOMException('full', 'QuotaExceededError');
+    await write(key, value);
+  });
+  await persister.saveDraft({ encounterAssignmentId: open, narrative: 'New' });
+  const stored = async () => (await new SessionNotePersister().restoreDraft(open))?.narrative;
+  await vi.waitFor(async () => expect(await stored()).toBe('New'), 10_000);
+});
