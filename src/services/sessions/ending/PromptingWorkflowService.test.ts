@@ -88,6 +88,10 @@ it('fades when the newest sessions since the last change all reach the score', a
   await clinical.rows("UPDATE kvt_encounterassignment SET statuscode = 'Canceled' WHERE id = 'called off'");
   await practise('deactivated', 8, 10);
   await clinical.rows("UPDATE msemr_observation SET statecode = 'Inactive' WHERE id = 'deactivated-data'");
+  await practise('still running', 9, 10);
+  await clinical.rows(
+    "UPDATE kvt_encounterassignment SET statuscode = 'InProgress' WHERE id = 'still running'",
+  );
   expect(await check()).toBeNull();
   await practise('better', 6, 10);
   expect(await check({ canAutoFade: false })).toBeNull();

@@ -1,6 +1,7 @@
 // Fades the prompts of a target once its learner does well enough: when the newest sessions since the last change all
 // reach the score, the next prompt level comes into force.
 import { INDEPENDENT_PROMPT_LEVEL_ID, OBSERVATION_CODE_IDS } from '../../../config/clinicalIds';
+import { SESSION_STATUS_CODES } from '../../../config/optionSets';
 import { encounterNotCancelledSql } from '../../../config/sessionCodes';
 import { databaseService } from '../../../database/databaseService';
 import { logger } from '../../../ground/logger/logger';
@@ -13,6 +14,7 @@ import {
   type PromptChange,
 } from '../../../queries/targets/targetPrompts';
 import { idsEqual } from '../../../shared/ids/idsEqual';
+import { sqlLowerNotIn, withOptionSetCodes } from '../../../shared/text/sqlText';
 import { sqlNormalizedDateTimeExpr, toSqlComparableDateTime } from '../../../shared/time/dates';
 
 export interface FadingPromptLevel {
@@ -87,6 +89,12 @@ const isIndependent = ({ id, name }: FadingPromptLevel) =>
 /** Offered among the levels as the answer of a trial that no prompt helped. */
 const isNoPrompt = (name: string) => name.toLowerCase() === 'no';
 
+/** A colleague may be working with the learner at the same time: nobody knows yet how that session goes. */
+const HAS_ENDED_SQL = sqlLowerNotIn(
+  "COALESCE(ea.statuscode, '')",
+  withOptionSetCodes(SESSION_STATUS_CODES, ['InProgress']),
+);
+
 /** Whole percents of the sessions with enough trials, the newest session first. */
 async function readScoresSince(
   targetId: string,
@@ -107,7 +115,7 @@ async function readScoresSince(
      JOIN msemr_observationcomponent c ON c.msemr_observation_id = o.id
      WHERE o.kvt_target_id = ? AND lower(o.msemr_code_id) = '${OBSERVATION_CODE_IDS.Prompt}'
        AND ${isActiveOrNewSql('o')} AND ${notExcludedSql('o')} AND ${encounterNotCancelledSql('ea')}
-       AND ${startedOn} >= ?
+       AND ${HAS_ENDED_SQL} AND ${startedOn} >= ?
      GROUP BY ea.id HAVING count(*) >= ?
      ORDER BY ${startedOn} DESC, ea.id DESC LIMIT ?`,
     [targetId, changedInMinute, minTrials, limit],
