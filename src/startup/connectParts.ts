@@ -1,4 +1,5 @@
 // All that lower parts of the program get from higher ones, on one page. Start-up calls this before anything else runs.
+import axios from 'axios';
 import { connectDatabase } from '../database/base/databaseParts';
 import { databaseService } from '../database/databaseService';
 import { connectFlags } from '../ground/flags/serverFeatureFlagService';
@@ -13,6 +14,7 @@ import { canUploadDatabaseBytes } from '../services/accounts/supportCopies/suppo
 import { bearerHeaders } from '../services/auth/credentials/bearerHeaders';
 import { databaseKeyService } from '../services/auth/keys/databaseKeyService';
 import { auth0Service } from '../services/auth/provider/auth0Service';
+import { refuseForeignAnswers } from '../services/http/refuseForeignAnswers';
 import { onSyncLanded } from '../services/sync/onSyncLanded';
 import {
   loadOwedRepulls,
@@ -38,6 +40,7 @@ const techniques = laterCalls(async () => (await loadClinicalServices()).Interve
 const validation = laterCalls(async () => (await loadClinicalServices()).onlineValidationStatusService);
 
 export function connectParts(): void {
+  refuseForeignAnswers(axios);
   connectFlags({
     getAccessToken: () => auth0Service.getAccessToken(),
     headersFor: bearerHeaders,

@@ -1,11 +1,15 @@
 // Connects a window in which people sign in, switch and sign out: everything is real but the session services, which are
 // many, and of which a device without sessions needs none. To be called once for each fresh set of modules.
+import axios from 'axios';
 import type { AccountParts } from '../../src/services/accounts/accountParts';
 import { queryStandIns } from './database/queryStandIns';
 import { noSessionState } from './noSessionState';
 import { syncStandIns } from './syncStandIns';
 
 export async function connectAuthParts() {
+  const { refuseForeignAnswers } = await import('../../src/services/http/refuseForeignAnswers');
+  refuseForeignAnswers(axios);
+
   const { useAuthStore: auth } = await import('../../src/stores/auth/useAuthStore');
   const { useEnvPickerStore: envPicker } = await import('../../src/stores/auth/useEnvPickerStore');
   const { useSupportSessionStore: supportSession } = await import(

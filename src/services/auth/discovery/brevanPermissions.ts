@@ -73,7 +73,8 @@ async function fetchPermissions(): Promise<BrevanPermissions | null> {
     headers: { Authorization: `Bearer ${token}` },
     timeout: REQUEST_TIMEOUT_MS,
   });
-  return parsePermissions(data);
+  // An empty answer takes nobody's rights away.
+  return asRecord(data) && parsePermissions(data);
 }
 
 export function parsePermissions(body: unknown): BrevanPermissions {

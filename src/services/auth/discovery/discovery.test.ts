@@ -41,6 +41,7 @@ describe('looking up environments', () => {
     [400, { error: 'The token has No Email  Claim' }, /^We could not look up your environments — that sign/],
     [400, { error: 'something else' }, connection],
     [500, 'broken', connection],
+    [200, '', connection],
   ])('explains a %i answered with %j', async (status, body, message) => {
     answerWith(DISCOVERY, status, body);
     await expect(envDiscoveryService.discover(token)).rejects.toThrow(message);
@@ -73,9 +74,15 @@ describe('permissions', () => {
     server.control.removeRule(rule);
     const value = await loadPermissions();
     expect(value).toMatchObject({ personas: ['Practitioner'], permissions: null });
-    answerWith('/api/v1/auth/permissions', 500, null);
-    await loadPermissions();
-    expect(getPermissionsState()).toEqual({ status: 'loaded', value });
+    for (const [status, body] of [
+      [500, null],
+      [200, ''],
+    ] as const) {
+      const answer = answerWith('/api/v1/auth/permissions', status, body);
+      await loadPermissions();
+      expect(getPermissionsState()).toEqual({ status: 'loaded', value });
+      server.control.removeRule(answer);
+    }
   });
 
   it('that arrive after a reset are dropped', async () => {
