@@ -227,6 +227,10 @@ describe('the sessions of a report', () => {
       completedSessions: 1,
       canceledSessions: 1,
     });
+    // Data are taken in each kind of direct treatment.
+    const type = 'GroupBehaviorTreatmentwithProtocolModification';
+    await clinical.rows('UPDATE msemr_healthcareservice SET kvt_servicetype = ?', type);
+    expect(await fetchActivityReportStats(mia(QUIET))).toMatchObject({ totalSessions: 3 });
     const others = { ...QUIET, providerId: clinical.id('supervisor') };
     expect(await fetchActivityReportStats(mia(others))).toMatchObject({ totalSessions: 0, totalHours: 0 });
   });

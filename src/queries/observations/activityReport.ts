@@ -7,8 +7,8 @@ import {
   TARGET_DATA_POINT_CODE_IDS,
 } from '../../config/clinicalIds';
 import { GOALTARGET_MEASURE_DURATION_TYPE, GOALTARGET_MEASURE_RATE_PERIOD } from '../../config/measures';
-import { LIFECYCLE_STATUS_OPTIONS, SERVICE_TYPE_CODES, SESSION_STATUS_CODES } from '../../config/optionSets';
-import { encounterNotCancelledSql } from '../../config/sessionCodes';
+import { LIFECYCLE_STATUS_OPTIONS, SESSION_STATUS_CODES } from '../../config/optionSets';
+import { DIRECT_TREATMENT_SERVICE_TYPES, encounterNotCancelledSql } from '../../config/sessionCodes';
 import { inAnyCaseSql } from '../../database/base/idList';
 import { ENCOUNTER_FROM, HS_SVC_JOIN, PATIENT_JOINS } from '../../database/base/sessionSqlFragments';
 import type { SqlValue } from '../../database/base/types';
@@ -97,7 +97,6 @@ interface Averages {
 
 type PlanRow = GoalFields & Omit<ActivityReportTarget, 'averageScore'> & Averages;
 
-const REPORT_SERVICES = ['DirectTreatment', 'DirectTreatmentbyBCBA', 'GroupBehaviorTreatment'];
 /** Neither held nor canceled: not published yet, or withdrawn by the organisation. */
 const NO_VISITS = withOptionSetCodes(SESSION_STATUS_CODES, ['Draft', 'Inactive', 'PendingDelete']);
 const NO_SESSIONS: ActivityReportStats = {
@@ -114,12 +113,11 @@ const LIVE_SESSION_OBSERVATION_SQL = `EXISTS (SELECT 1 FROM kvt_encounterassignm
   WHERE ea.id = o.kvt_encounterservice_id AND ${encounterNotCancelledSql('ea')})`;
 const PERFORMER_EXISTS_SQL = `EXISTS (SELECT 1 FROM contact performer WHERE performer.id ${inAnyCaseSql('o.kvt_performer_id')})`;
 
-/** A session belongs to the day on which it starts. */
+/** Of the sessions in which data are taken. One belongs to the day on which it starts. */
 export async function fetchActivityReportStats(scope: ActivityReportScope): Promise<ActivityReportStats> {
   const { learnerId, providerId } = scope;
   const { startUtc, endUtc } = localDayRangeUtc(scope.startDate, scope.endDate);
   const [start, end] = [sqlUtcDateTimeExpr('ea.kvt_periodstart'), sqlUtcDateTimeExpr('ea.kvt_periodend')];
-  const services = withOptionSetCodes(SERVICE_TYPE_CODES, REPORT_SERVICES);
   const [stats] = await databaseService.executeSql<ActivityReportStats>(
     `SELECT COALESCE(SUM(NOT isCanceled), 0) AS totalSessions,
        COALESCE(SUM(CASE WHEN isCanceled THEN 0 ELSE hours END), 0) AS totalHours,
@@ -131,7 +129,7 @@ export async function fetchActivityReportStats(scope: ActivityReportScope): Prom
        ${ENCOUNTER_FROM} ${PATIENT_JOINS} ${HS_SVC_JOIN}
        WHERE c.id = ? AND ${start} >= ? AND ${start} < ?
          AND COALESCE(ea.kvt_periodend, '') <> ''
-         AND ${sqlLowerIn('CAST(hs_svc.kvt_servicetype AS TEXT)', services)}
+         AND ${sqlLowerIn('CAST(hs_svc.kvt_servicetype AS TEXT)', [...DIRECT_TREATMENT_SERVICE_TYPES])}
          AND ${sqlLowerNotIn("COALESCE(CAST(ea.statuscode AS TEXT), '')", NO_VISITS)}
          ${providerId ? 'AND lower(ea.kvt_encounterpractitioner_id) = lower(?)' : ''}
        GROUP BY ea.id)`,
