@@ -82,6 +82,15 @@ describe('requests', () => {
     expect(sizes()).toEqual([3, 1, 1, 1]);
   });
 
+  it('go in halves while the server finds them too large, but for a change that is too large by itself', async () => {
+    const lines = changes(5);
+    server.control.addRule({ match: { path: PUSH, id: lines[3]?.id }, do: { status: 413, body: {} } });
+    const sent = lines.map((change) => batches.enqueueBrevanPushChange(change, options));
+    const answers = await Promise.allSettled(sent);
+    expect(answers.map(({ status }) => status === 'fulfilled')).toEqual([true, true, true, false, true]);
+    expect(sizes()).toEqual([5, 3, 2, 1, 1, 1]);
+  });
+
   it('that are cancelled while they are repeated leave the refusals before that as they are', async () => {
     server.control.addRule({ match: { path: PUSH }, do: { status: 400, body: {} } });
     const cancel = new AbortController();

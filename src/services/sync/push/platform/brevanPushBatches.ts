@@ -6,7 +6,12 @@ import { logger } from '../../../../ground/logger/logger';
 import type { PushChange, PushResult } from '../../../http/pushLines';
 import { httpStatusOf, rethrowIfCancelled } from '../../../http/requestErrors';
 import { SyncCancelledBeforeSendError } from '../../status/SyncCancelledBeforeSendError';
-import { BREVAN_PUSH_CHUNK_SIZE, type BrevanPushOptions, postBrevanPushChunks } from './brevanPushClient';
+import {
+  BREVAN_PUSH_CHUNK_SIZE,
+  type BrevanPushOptions,
+  isRefusalOfOne,
+  postBrevanPushChunks,
+} from './brevanPushClient';
 
 /** A batch goes out once no change has joined it for this long. */
 const QUIET_MS = 10;
@@ -179,7 +184,11 @@ async function sendBatch({ options, waiters, timer }: Batch, wave?: PushWave): P
     );
   } catch (error) {
     const rest = open.slice(answered);
-    if (httpStatusOf(error) === 400 && rest.length > 1) {
+    if (isRefusalOfOne(error) && rest.length > 1) {
+      const count = rest.length;
+      log.note(
+        `brevan push batch of ${count} refused (${httpStatusOf(error)}) — resending its rows one at a time`,
+      );
       await sendOneByOne(rest, options);
       return;
     }
@@ -188,9 +197,8 @@ async function sendBatch({ options, waiters, timer }: Batch, wave?: PushWave): P
   }
 }
 
-/** One malformed change must not keep the others of its batch from the server. */
+/** One malformed or oversized change must not keep the others of its batch from the server. */
 async function sendOneByOne(waiters: readonly Waiter[], options: BrevanPushOptions): Promise<void> {
-  log.note(`brevan push batch of ${waiters.length} refused (400) — resending its rows one at a time`);
   for (const waiter of waiters) {
     if (!isStillHeld(waiter)) continue;
     try {

@@ -11,6 +11,9 @@ import { httpStatusOf } from '../../../http/requestErrors';
 export const BREVAN_PUSH_CHUNK_SIZE = 200;
 
 const PUSH_PATH = '/api/v1/push';
+const BODY_TOO_LARGE = 413;
+/** One change may bring them on by itself: the others of its request are worth sending without it. */
+const REFUSALS_OF_ONE: readonly unknown[] = [400, BODY_TOO_LARGE];
 
 export interface BrevanPushOptions {
   orgId: string;
@@ -20,8 +23,8 @@ export interface BrevanPushOptions {
 }
 
 export interface BrevanPushChunkOptions extends BrevanPushOptions {
-  /** Throws to stop. */
-  beforeChunk?: () => void;
+  /** Told how many of the changes have been sent with it. Throws to stop. */
+  beforeChunk?: (sentCount: number) => void;
   onChunkAnswered?: (firstIndex: number, results: (PushResult | null)[]) => void;
 }
 
@@ -35,19 +38,26 @@ export const brevanPushAccessDeniedCount = (): number => accessDeniedCount;
 export const brevanPushSentWithin = (ms: number): boolean =>
   lastSentAt !== null && Date.now() - lastSentAt < ms;
 
-/** One result for each change, in order; null for an unanswered one. */
+/**
+ * One result for each change, in order; null for an unanswered one. Long notes may make a request too large for the server:
+ * it then goes in halves.
+ */
 export async function postBrevanPushChunks(
   changes: readonly PushChange[],
   options: BrevanPushChunkOptions,
 ): Promise<(PushResult | null)[]> {
   const results: (PushResult | null)[] = [];
-  for (const chunk of chunked(changes, BREVAN_PUSH_CHUNK_SIZE)) {
-    options.beforeChunk?.();
+  const waiting = [...chunked(changes, BREVAN_PUSH_CHUNK_SIZE)];
+  for (let chunk = waiting.shift(); chunk; chunk = waiting.shift()) {
+    options.beforeChunk?.(results.length + chunk.length);
     let answer: string;
     try {
       answer = await post(chunk, options);
     } catch (error) {
-      throw requestFailure(error, results);
+      if (httpStatusOf(error) !== BODY_TOO_LARGE || chunk.length === 1) throw requestFailure(error, results);
+      const middle = Math.ceil(chunk.length / 2);
+      waiting.unshift(chunk.slice(0, middle), chunk.slice(middle));
+      continue;
     }
     const answered = pairResults(chunk, answer);
     const firstIndex = results.length;
@@ -89,10 +99,12 @@ function requestFailure(error: unknown, earlier: readonly (PushResult | null)[])
     );
     return new BrevanPushAccessDeniedError();
   }
-  return status === undefined || status === 400 || status === 401
+  return status === undefined || status === 401 || isRefusalOfOne(error)
     ? error
     : new BrevanPushRequestError({ status });
 }
+
+export const isRefusalOfOne = (error: unknown): boolean => REFUSALS_OF_ONE.includes(httpStatusOf(error));
 
 function pairResults(changes: readonly PushChange[], answer: string): (PushResult | null)[] {
   const lines = readResultLines(answer);

@@ -19,7 +19,7 @@ import { BrevanPushRowError } from '../../../http/brevanPushErrors';
 import { checkPushIdentity } from '../checkPushIdentity';
 import { recordSendings } from '../order/queueRows';
 import { createPushContext, type PushContext } from '../PushContext';
-import { BREVAN_PUSH_CHUNK_SIZE, postBrevanPushChunks } from '../platform/brevanPushClient';
+import { postBrevanPushChunks } from '../platform/brevanPushClient';
 import { brevanPushOrgId } from '../platform/brevanPushRoute';
 import { isApplied, upsertOf } from '../platform/platformRowPush';
 import { pushVerdictOf } from '../refusals/pushVerdict';
@@ -195,10 +195,10 @@ class DirectPush {
     const results = await postBrevanPushChunks(changes, {
       orgId,
       expectSubject: cycleVerifiedSubject(this.context.signal),
-      beforeChunk: () => {
+      beforeChunk: (sentCount) => {
         this.context.beforeWrite();
         this.holds.markSent(this.sent.length > 0);
-        this.sent = rows.slice(0, this.sent.length + BREVAN_PUSH_CHUNK_SIZE);
+        this.sent = rows.slice(0, sentCount);
       },
       onChunkAnswered: (firstIndex, answers) => {
         for (const [index, answer] of answers.entries()) {
