@@ -17,9 +17,9 @@ describe('the server’s document in a narrow pane', () => {
     expect(prepareNoteDocumentHtml(html)).toMatch(expected);
   });
 
-  it('reads each label before its value', () => {
-    const cell = (name: string) =>
-      `<td>${[1, 2, 3].map((line) => `<div>${name} ${line}</div>`).join('')}</td>`;
+  it('reads each label before its value, also in a long table', () => {
+    const numbers = Array.from({ length: 30 }, (_, index) => index + 1);
+    const cell = (name: string) => `<td>${numbers.map((line) => `<div>${name} ${line}</div>`).join('')}</td>`;
     const frame = document.body.appendChild(document.createElement('iframe'));
     const page = frame.contentWindow as Window & typeof globalThis;
     page.document.write(
@@ -31,14 +31,9 @@ describe('the server’s document in a narrow pane', () => {
       .map((line) => ({ text: line.textContent, order: Number(page.getComputedStyle(line).order) }))
       .sort((first, second) => first.order - second.order);
     frame.remove();
-    expect(lines.map(({ text }) => text)).toEqual([
-      'label 1',
-      'value 1',
-      'label 2',
-      'value 2',
-      'label 3',
-      'value 3',
-    ]);
+    expect(lines.map(({ text }) => text)).toEqual(
+      numbers.flatMap((line) => [`label ${line}`, `value ${line}`]),
+    );
   });
 });
 

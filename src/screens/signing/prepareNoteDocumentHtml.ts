@@ -1,8 +1,8 @@
 // Fits the server's print-sized document of a note into a narrow pane: labels stand over their values, and tables of data
 // shrink.
 
-/** Lines of a cell that keep their place beside those of the other cell. */
-const MAX_CELL_LINES = 20;
+/** Lines of a cell that keep their place beside those of the other cell; what follows stands below them. */
+const MAX_CELL_LINES = 100;
 
 const lineOrder = Array.from({ length: MAX_CELL_LINES }, (_, index) => {
   const line = index + 1;
@@ -23,6 +23,7 @@ table.details > colgroup { display: none !important; }
 table.details > tbody > tr { display: flex !important; flex-direction: column !important; }
 table.details > tbody > tr > td:not([class]):not([colspan]) { display: contents !important; }
 table.details td > div, table.details td[colspan] { margin-bottom: 6px !important; }
+table.details td > div { order: ${2 * MAX_CELL_LINES + 1} !important; }
 ${lineOrder}
 table.data { table-layout: auto !important; }
 table.data col, table.data th, table.data td { width: auto !important; }
