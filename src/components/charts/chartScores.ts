@@ -1,10 +1,9 @@
 // Which entries of a history are plotted, and the value that each has. Scores are read back from the text that the history
 // shows, so that a chart never tells another number than the list beside it.
-import type { HistoryItem } from '../../queries/targets/historyItem';
-import { unitOfCode } from '../../shared/measures/MEASURES';
+import { type HistoryItem, isDataPointType } from '../../queries/targets/historyItem';
+import { FORMS, unitOfCode } from '../../shared/measures/MEASURES';
 import type { MeasureUnit } from '../../shared/measures/Measure';
 import { localDayStartMs } from '../../shared/time/dates';
-import { isChartMarkerType } from './chartConstants';
 
 /** As a target's settings store it. */
 const PER_HOUR = 1;
@@ -52,10 +51,12 @@ function meetsMinimum(
   return type !== 'prompt' || !isPromptingWorkflowConfigured || trials >= (minTrials ?? 0);
 }
 
-/** Whether the entry has a score that counts. */
+/** Whether the entry has a score that counts. One from before the target was measured in another unit has none to draw. */
 export function isPlottableHistoryItem(item: HistoryItem, measure: string): boolean {
-  if (isChartMarkerType(item.type) || !item.isComplete || item.isExcludedFromAnalysis) return false;
-  return parseChartScore(item.scoreDisplay, measure) !== null;
+  const { type, scoreDisplay } = item;
+  if (!isDataPointType(type) || !item.isComplete || item.isExcludedFromAnalysis) return false;
+  const unit = chartUnitOf(measure);
+  return (unit === null || unit === FORMS[type].unit) && parseChartScore(scoreDisplay, measure) !== null;
 }
 
 /** Percent, seconds, or the number itself. */

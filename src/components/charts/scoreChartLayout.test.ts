@@ -97,6 +97,8 @@ describe('the points', () => {
       { day: 2, score: '2', isComplete: false },
       { day: 3, score: '3', isExcludedFromAnalysis: true },
       { day: 4, score: null, type: 'note' },
+      // From before it was counted.
+      { day: 5, score: '3/4 (75%)' },
     ];
     expect(scoresOf(entries)).toEqual([1]);
     const prompted: SampleEntry[] = [{ day: 1, type: 'prompt', score: '3/3 (100%)', totalTrials: 3 }];

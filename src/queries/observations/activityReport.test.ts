@@ -155,6 +155,19 @@ describe('the targets of a report', () => {
     expect(await fetchAverageDataPointsPerSession(mia(QUIET))).toBe(2);
   });
 
+  it('average only data in the unit in which the target is measured now', async () => {
+    const earlier = { kvt_encounterservice_id: clinical.id('session-today-1300') };
+    const trials = { msemr_valuerationumeratorvalue: 3, msemr_valueratiodenominatorvalue: 4 };
+    const counted = { msemr_code_id: OBSERVATION_CODE_IDS.Count, msemr_valuetypequantityvalue: 10 };
+    for (const target of ['mia-trials', 'mia-count']) {
+      await observe(`${target} by trials`, target, { ...trials, ...(target === 'mia-count' && earlier) });
+      await observe(`${target} by counts`, target, { ...counted, ...(target === 'mia-trials' && earlier) });
+    }
+    const targets = await reported(QUIET);
+    expect(targets.get('Names colors')).toMatchObject({ sessionCount: 2, averageScore: 75 });
+    expect(targets.get('Greets others')).toMatchObject({ sessionCount: 2, averageScore: 10 });
+  });
+
   it('average no trial that was broken off, as their chart draws none', async () => {
     for (const [id, numerator, denominator] of [
       ['whole', 3, 4],

@@ -13,7 +13,7 @@ import { inAnyCaseSql } from '../../database/base/idList';
 import { ENCOUNTER_FROM, HS_SVC_JOIN, PATIENT_JOINS } from '../../database/base/sessionSqlFragments';
 import type { SqlValue } from '../../database/base/types';
 import { databaseService } from '../../database/databaseService';
-import { unitOfCode } from '../../shared/measures/MEASURES';
+import { MEASURES, unitOfCode } from '../../shared/measures/MEASURES';
 import type { MeasureUnit } from '../../shared/measures/Measure';
 import { sqlCaseMap, sqlLowerIn, sqlLowerNotIn, withOptionSetCodes } from '../../shared/text/sqlText';
 import { localDayRangeUtc, sqlUtcDateTimeExpr } from '../../shared/time/dates';
@@ -276,17 +276,23 @@ function observedDataSql(providerId: string | null | undefined): string {
   const quantity = scoredQuantitySql('o');
   const numerator = 'o.msemr_valuerationumeratorvalue';
   const trials = trialCountSql('o');
-  const ofData = (value: string) => `CASE WHEN ${counted} AND ${IS_DATA_POINT_SQL} THEN ${value} END`;
+  /** Before it was measured as it is now, a target may have been measured in another unit. */
+  const ofUnit = (unit: MeasureUnit, value: string) => {
+    const codes = Object.values(MEASURES).flatMap((measure) =>
+      measure.unit === unit ? measure.observationCodes : [],
+    );
+    return `CASE WHEN ${sqlLowerIn('o.msemr_code_id', codes)} AND ${counted} AND ${holdsDataSql('o')} THEN ${value} END`;
+  };
   return `SELECT targetId, SUM(dataPoints) AS observationCount, SUM(dataPoints > 0) AS sessionCount,
-      SUM(graphed) AS graphObservationCount, AVG(COALESCE(correct * 100.0 / trials, meanQuantity)) AS averagePercent,
-      AVG(eventCount) AS averageCount, AVG(CASE WHEN isTotal THEN quantitySum ELSE meanQuantity END) AS averageDuration,
+      SUM(graphed) AS graphObservationCount, AVG(COALESCE(correct * 100.0 / trials, percent)) AS averagePercent,
+      AVG(eventCount) AS averageCount, AVG(CASE WHEN isTotal THEN totalDuration ELSE duration END) AS averageDuration,
       MAX(isActive) AS isActive
     FROM (SELECT plan.targetId, SUM(${counted} AND ${IS_DATA_POINT_SQL}) AS dataPoints,
         SUM(${counted} AND (${IS_DATA_POINT_SQL} OR ${IS_CONDITION_CHANGE_SQL})) AS graphed,
-        SUM(${ofData(`CASE WHEN ${trials} > 0 THEN COALESCE(${numerator}, 0) END`)}) AS correct,
-        NULLIF(SUM(${ofData(trials)}), 0) AS trials,
-        SUM(${ofData(`COALESCE(${quantity}, ${numerator})`)}) AS eventCount,
-        AVG(${ofData(quantity)}) AS meanQuantity, SUM(${ofData(quantity)}) AS quantitySum,
+        SUM(${ofUnit('percent', `CASE WHEN ${trials} > 0 THEN COALESCE(${numerator}, 0) END`)}) AS correct,
+        NULLIF(SUM(${ofUnit('percent', trials)}), 0) AS trials, AVG(${ofUnit('percent', quantity)}) AS percent,
+        SUM(${ofUnit('count', `COALESCE(${quantity}, ${numerator})`)}) AS eventCount,
+        AVG(${ofUnit('duration', quantity)}) AS duration, SUM(${ofUnit('duration', quantity)}) AS totalDuration,
         MAX(lower(o.msemr_code_id) = '${OBSERVATION_CODE_IDS.TotalDuration}') AS isTotal,
         MAX(${LIVE_SESSION_OBSERVATION_SQL} AND ${notExcludedSql('o')}) AS isActive
       ${observationsFrom(providerId)}

@@ -19,7 +19,7 @@ export function historyOf(entries: readonly SampleEntry[]): HistoryItem[] {
 }
 
 function toItem(
-  { day, hour = 0, type = 'count', score = null, ...fields }: SampleEntry,
+  { day, hour = 0, score = null, type = typeOf(score), ...fields }: SampleEntry,
   index: number,
 ): HistoryItem {
   return {
@@ -30,4 +30,11 @@ function toItem(
     scoreDisplay: score,
     ...fields,
   };
+}
+
+/** What a score of this form tells. */
+function typeOf(score: string | null): HistoryItemType {
+  if (/\/(hr|min)$/.test(score ?? '')) return 'rate';
+  if (/[%/]/.test(score ?? '')) return 'dtt';
+  return score?.includes(':') ? 'duration' : 'count';
 }
