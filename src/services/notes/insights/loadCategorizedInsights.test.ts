@@ -121,6 +121,13 @@ describe('the insights of a session', () => {
     expect(await judge()).toMatchObject([{ category: 'improving' }]);
   });
 
+  test('compare no percentage with counts from before the target was measured in percent', async () => {
+    await collect(DTT_YES_ID, DTT_YES_ID, DTT_NO_ID);
+    const counted = { msemr_code_id: OBSERVATION_CODE_IDS.Count, msemr_valuetypequantityvalue: 90 };
+    await record('counted', { ...counted, msemr_effectivetypedatetime: '2020-01-01 23:30:00' });
+    expect(await judge()).toMatchObject([{ category: 'improving' }]);
+  });
+
   test('take the sessions of a morning and of the evening for one day', async () => {
     vi.stubEnv('TZ', 'America/Los_Angeles');
     await collect(DTT_YES_ID, DTT_YES_ID, DTT_YES_ID, DTT_NO_ID);

@@ -1,7 +1,7 @@
 // The score that each skill target had when it was last worked on, for the insights to compare with.
 
 import { logger } from '../../../ground/logger/logger';
-import { addsUp, FORMS } from '../../../shared/measures/MEASURES';
+import { addsUp, FORMS, measureFormOfObservation } from '../../../shared/measures/MEASURES';
 import { isTotalDurationType } from '../../../shared/time/durations';
 import { type EarlierObservation, loadEarlierObservations } from './earlierObservations';
 import type { InsightTarget } from './InsightTarget';
@@ -23,6 +23,7 @@ export async function loadPreviousScores(
       const observations = earlier.get(target.id);
       if (!observations) continue;
       const values = withTrialsTogether(observations)
+        .filter((observation) => isComparable(observation, target))
         .map((observation) => previousObservationValue(observation, target.ratePeriod))
         .filter((value) => value !== null);
       const sum = values.reduce((total, value) => total + value, 0);
@@ -32,6 +33,12 @@ export async function loadPreviousScores(
     log.warn('Failed to load previous scores:', error);
   }
   return scores;
+}
+
+/** A target that was measured in another unit then says nothing of how it goes now: ten counts are no 10%. */
+function isComparable({ codeId }: EarlierObservation, { formOfMeasure }: InsightTarget): boolean {
+  const form = measureFormOfObservation(codeId);
+  return form !== null && FORMS[form].unit === FORMS[formOfMeasure].unit;
 }
 
 /** Older devices kept an observation for each trial: only all of them are a score. */
