@@ -65,6 +65,11 @@ export function putBlob({ net, session }: UploadNetwork, put: BlobPut): Promise<
     for (const [name, value] of Object.entries(headers)) request.setHeader(name, value);
     request.on('response', (response) => {
       response.on('error', () => {});
+      // The store never answers with a page: a network's sign-in or filter does, whatever its status says.
+      if ([response.headers['content-type']].flat()[0]?.includes('html')) {
+        reject(networkFailure(`HTTP ${response.statusCode} with a page`));
+        return;
+      }
       if (response.statusCode < 200 || response.statusCode > 299) {
         refuse(response.statusCode, errorCodeOf(response));
         return;

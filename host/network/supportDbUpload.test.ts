@@ -128,6 +128,17 @@ describe('database file', () => {
     expect(received).toHaveLength(1);
   });
 
+  it.each([200, 403])(
+    'has not arrived when a network answers with its page and status %d',
+    async (status) => {
+      fs.writeFileSync(path.join(dbDir, 'a.db'), 'database');
+      respond = (response) =>
+        response.writeHead(status, { 'content-type': 'text/html' }).end('<html>Sign in');
+      const message = `HTTP ${status} with a page`;
+      expect(await upload()).toEqual({ ok: false, reason: 'network', message });
+    },
+  );
+
   it.each([
     [{ fileName: '', url: 'x' }, 'bad-filename'],
     [{ fileName: '..' }, 'bad-filename'],
