@@ -46,9 +46,16 @@ describe('polling', () => {
     await openAccountOf(CLINICIAN);
     const { triggerDeviceJobsPoll } = await import('./deviceJobsService');
     const leases = () => server.control.requests(0, '/api/v1/device-jobs').length;
-    server.control.addRule({ match: { path: '/api/v1/device-jobs' }, times: 1, do: { status: 410 } });
+    const match = { path: '/api/v1/device-jobs' };
+    // The page of a filter is not the server's word.
+    const headers = { 'Content-Type': 'text/html' };
+    server.control.addRule({ match, times: 1, do: { status: 403, headers, body: '<html>' } });
+    server.control.addRule({ match: { ...match, nth: 2 }, times: 1, do: { status: 410 } });
+    await poll();
+    const blocked = leases();
     await poll();
     const refused = leases();
+    expect(refused).toBe(blocked + 1);
     triggerDeviceJobsPoll('lock-screen');
     await poll();
     expect(leases()).toBe(refused);
