@@ -83,15 +83,21 @@ describe("a session's sheet", () => {
 });
 
 describe('a server that fails', () => {
-  it('is asked three times, and what it says about the learner stays out of the error', async () => {
+  const page = { headers: { 'Content-Type': 'text/html' } };
+  it.each([
+    ['what it says about the learner', 'No sheet for Mia', { status: 500 }, 'Server returned 500 (response'],
+    ['the sign-in page of a network', '<html>Sign in', page, 'got a page, no document'],
+  ])('is asked three times, and %s reaches nobody', async (_case, body, init, message) => {
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-    server.mockImplementation(async () => new Response('No sheet for Mia', { status: 500 }));
+    server.mockImplementation(async () => new Response(body, init));
     const failure = sheetOfMia().catch((error: unknown) => error);
     await vi.waitFor(() => expect(server).toHaveBeenCalledTimes(1));
     await vi.advanceTimersByTimeAsync(1000);
     await vi.advanceTimersByTimeAsync(2000);
-    expect(String(await failure)).toBe('Error: Server returned 500 (response body redacted)');
+    expect(String(await failure)).toContain(message);
+    expect(String(await failure)).not.toContain('Mia');
     expect(server).toHaveBeenCalledTimes(3);
+    expect(downloads).toEqual([]);
   });
 
   it('is not asked again after the caller gave up', async () => {

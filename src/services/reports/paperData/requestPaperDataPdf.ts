@@ -48,6 +48,8 @@ async function fetchWithRetries(body: string, signal?: AbortSignal): Promise<Arr
       const answer = await withTokenRefreshRetry(() => send(body, signal));
       status = answer.status;
       await assertHttpOk(status, () => answer.text(), { bodySummary: 'html-strip-truncate' });
+      // A network's sign-in page would be saved as the sheet.
+      if (answer.headers.get('Content-Type')?.includes('html')) throw new Error('got a page, no document');
       const bytes = await answer.arrayBuffer();
       log.info('[PDF] PDF received', { bytes: bytes.byteLength });
       return bytes;
