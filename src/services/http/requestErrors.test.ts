@@ -6,6 +6,8 @@ import { SignInNeededError } from '../auth/identity/SignInNeededError';
 import { BrevanPushRowError } from './brevanPushErrors';
 import {
   authFailureLogTags,
+  httpStatusOf,
+  isNoResponseError,
   isRetryableRequestError,
   isTransientServerError,
   isTransientSyncError,
@@ -44,6 +46,18 @@ describe('another try', () => {
     expect(isRetryableRequestError(error)).toBe(isRetryable);
     expect(isTransientSyncError(error)).toBe(isTransient);
   });
+});
+
+it.each([
+  [404, '<html>No such page', undefined],
+  [403, '<html>Blocked by your school', undefined],
+  [404, { code: 'not_found' }, 404],
+  // These say nothing of what was asked, whoever answers.
+  [413, '<html>Too large', 413],
+  [401, '<html>Sign in', 401],
+])('takes a %i answered with %j for the server’s word: %s', (status, body, word) => {
+  expect(httpStatusOf(answered(status, body))).toBe(word);
+  expect(isNoResponseError(answered(status, body))).toBe(word === undefined);
 });
 
 it('names the record that the server misses, from either server’s answer', () => {

@@ -1,6 +1,5 @@
 // Writes the notes of a learner's care team. The server comes first; its answer is then brought into the local database,
 // where nothing is queued. The next pull brings the rows again.
-import { isAxiosError } from 'axios';
 import { getBrevanApiBaseUrl, getBrevanPullOrgId } from '../../ground/environment/brevanApi';
 import { errorMessage } from '../../ground/logger/errorMessage';
 import { logger } from '../../ground/logger/logger';
@@ -18,6 +17,7 @@ import { collapseWhitespace } from '../../shared/observations/observationNotes';
 import { normalizeIsoUtc } from '../../shared/time/dates';
 import { openAccountAtCall } from '../accounts/signIn/openAccountAtCall';
 import { apiClient } from '../api/apiClient';
+import { httpStatusOf } from '../http/requestErrors';
 import { fetchPullRecord } from '../sync/pull/requests/fetchPullRecord';
 import { type CareTeamNoteFailure, CareTeamNoteWriteError } from './CareTeamNoteWriteError';
 
@@ -119,7 +119,7 @@ export function requireBrevanOrgId(): string {
 
 export function toCareTeamNoteWriteError(failure: unknown, operation: Operation): CareTeamNoteWriteError {
   if (failure instanceof CommandAdmissionClosedError) return new CareTeamNoteWriteError('readOnly');
-  const status = isAxiosError(failure) ? failure.response?.status : undefined;
+  const status = httpStatusOf(failure);
   const cause = status === undefined ? 'no response' : `HTTP ${status}`;
   log.note(`care team note ${operation} failed: ${cause}`);
   if (status === undefined) return new CareTeamNoteWriteError('unreachable');

@@ -14,6 +14,7 @@ import { bearerHeaders } from '../auth/credentials/bearerHeaders';
 import { getDeadSessionMode } from '../auth/identity/deadSessionMode';
 import { SignInNeededError } from '../auth/identity/SignInNeededError';
 import { auth0Service } from '../auth/provider/auth0Service';
+import { httpStatusOf } from '../http/requestErrors';
 import { getHeaderValue, parseRetryAfterMs } from '../http/retryAfter';
 
 /** A submitted note that waits for a signature. */
@@ -133,7 +134,7 @@ async function get(path: string, label: string): Promise<Fields> {
 
 function requestFailure(error: unknown, label: string): SignatureListRequestError {
   const response = axios.isAxiosError(error) ? error.response : undefined;
-  if (!response) {
+  if (!response || httpStatusOf(error) === undefined) {
     log.note(`${label} failed: no response`);
     return new SignatureListRequestError(label);
   }

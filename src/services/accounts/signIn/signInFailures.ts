@@ -31,7 +31,8 @@ export function httpErrorSummary(error: unknown): unknown {
 }
 
 export function isAuthStatusError(error: unknown): boolean {
-  return isHttpError(error) && (error.response?.status === 401 || error.response?.status === 403);
+  if (!isHttpError(error) || isNoResponseError(error)) return false;
+  return error.response?.status === 401 || error.response?.status === 403;
 }
 
 /** By its status or its words. A text that may hold an address goes through `maskAuthWords` first. */

@@ -13,6 +13,7 @@ import { getConfig } from '../../../ground/environment/environments';
 import { logger } from '../../../ground/logger/logger';
 import { fetchSupportDatabaseKey } from '../../accounts/records/supportAccess';
 import { isSupportSessionServer, supportSessionId } from '../../accounts/records/supportSession';
+import { httpStatusOf } from '../../http/requestErrors';
 import { bearerHeaders } from '../credentials/bearerHeaders';
 
 export interface ServerDatabaseKey {
@@ -58,8 +59,7 @@ export async function fetchServerDatabaseKey(
     if (!userId) throw new Error('GET /api/user/databaseKey returned no userId');
     return { userId, databaseKey: data?.databaseKey || data?.DatabaseKey || '' };
   } catch (error) {
-    if (axios.isAxiosError(error) && error.response?.status === 404)
-      throw new DatabaseKeyNotProvisionedError();
+    if (httpStatusOf(error) === 404) throw new DatabaseKeyNotProvisionedError();
     throw error;
   }
 }

@@ -10,6 +10,7 @@ import { getBrevanApiBaseUrl, getBrevanPullOrgId } from '../../../../ground/envi
 import { logger } from '../../../../ground/logger/logger';
 import { BREADCRUMB_ONLY, type LogContext } from '../../../../ground/logger/logRecord';
 import { apiClient } from '../../../api/apiClient';
+import { httpStatusOf } from '../../../http/requestErrors';
 import {
   countOwedNoteVersions,
   emptyNoteVersionQueue,
@@ -122,8 +123,9 @@ async function send(assignmentId: string, orgId: string, expectSubject?: string)
     return status === 204 ? 'saved' : 'failed';
   } catch (error) {
     if (!axios.isAxiosError(error)) return 'unreachable';
-    if (!error.response) return TIMEOUT_CODES.includes(error.code) ? 'failed' : 'unreachable';
-    return OUTCOME_OF_STATUS[error.response.status] ?? 'failed';
+    const status = httpStatusOf(error);
+    if (status === undefined) return TIMEOUT_CODES.includes(error.code) ? 'failed' : 'unreachable';
+    return OUTCOME_OF_STATUS[status] ?? 'failed';
   }
 }
 
