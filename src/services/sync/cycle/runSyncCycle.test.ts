@@ -82,6 +82,22 @@ it('asks nothing of the server while the device holds the credentials of somebod
   expect(server.control.requests(undefined, '/api/v1/pu')).toEqual([]);
 });
 
+it('takes back after an update what an earlier version had kept although the server had emptied it', async () => {
+  const id = window.id('mia-count');
+  const instructions = async () =>
+    (await window.rows('SELECT kvt_instructions FROM msemr_goal WHERE id = ?', id))[0]?.kvt_instructions;
+  server.control.setClock({ stampOffsetMs: -HOUR_MS });
+  server.control.changeRow('north', 'msemr_goal', id, { kvt_instructions: null });
+  server.control.setClock({ stampOffsetMs: 0 });
+  await runSyncCycle();
+  await window.rows('UPDATE msemr_goal SET kvt_instructions = ? WHERE id = ?', 'Taken out', id);
+  await runSyncCycle();
+  expect(await instructions()).toBe('Taken out');
+  window.preferencesStorage.setString(`sync_schema_version_${window.accountKey}`, '7');
+  await runSyncCycle();
+  expect(await instructions()).toBeNull();
+});
+
 it('does not insist when the server refuses the pull', async () => {
   server.control.scenario('access-revoked');
   await expect(runSyncCycle()).rejects.toMatchObject({ httpStatus: 403 });

@@ -14,7 +14,8 @@ import { rethrowIfSyncEnded } from '../../status/cancellation';
 import { clearPullProgress, pullProgressKey } from '../pullProgress';
 import { resetGlobalWatermark } from '../requests/globalWatermark';
 
-export const CURRENT_SYNC_SCHEMA_VERSION = 7;
+/** Up to 7, devices kept a value that the server had emptied, and could miss rows when their clock was wrong. */
+export const CURRENT_SYNC_SCHEMA_VERSION = 8;
 
 const PURGES = [
   { rows: 'Deleted=1', condition: '"Deleted" = 1' },
