@@ -1,5 +1,6 @@
 import '../../../../tests/support/installedBrowserGlobals';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import type { RuleEffect } from '../../../../practice-server/traffic/Rules';
 import { installHostBridges } from '../../../../tests/support/hostBridges';
 import { page } from '../../../../tests/support/installedBrowserGlobals';
 import { serveTests } from '../../../../tests/support/serveTests';
@@ -88,9 +89,15 @@ describe('a refresh that fails', () => {
     expect(await auth0Service.getAccessToken(REFRESH)).toBeNull();
   });
 
-  it('keeps the session while the provider is out of reach', async () => {
+  it.each<[string, RuleEffect]>([
+    ['out of reach', { drop: 'before' }],
+    ['hidden behind the sign-in page of a network', { status: 200, body: '<html>Guest network' }],
+    ['blocked by a filter', { status: 403, body: '<html>Blocked' }],
+    ['answered for with nothing', { status: 200, body: '' }],
+    ['answered for with a piece of an answer', { status: 200, body: '{"access_token":"eyJ' }],
+  ])('keeps the session while the provider is %s', async (_case, answer) => {
     await auth0Service.login();
-    const rule = server.control.addRule({ match: { path: '/oauth/token' }, do: { drop: 'before' } });
+    const rule = server.control.addRule({ match: { path: '/oauth/token' }, do: answer });
     await expect(auth0Service.getAccessToken(REFRESH)).rejects.toMatchObject({ code: 'NETWORK' });
     server.control.removeRule(rule);
     expect(await auth0Service.getAccessToken(REFRESH)).toEqual(expect.any(String));
