@@ -66,6 +66,14 @@ describe('requests', () => {
     ]);
   });
 
+  it('stay short enough for a slow line when notes are long', async () => {
+    const long = changes(5).map((change) => ({ ...change, row: { note: 'x'.repeat(200_000) } }));
+    const starts: number[] = [];
+    const onChunkAnswered = (first: number) => starts.push(first);
+    await client.postBrevanPushChunks(long, { ...options, onChunkAnswered });
+    expect(starts).toEqual([0, 2, 4]);
+  });
+
   it('are shared by changes that come at once, without those whose hold was lost', async () => {
     const [kept, lost, malformed] = await Promise.all([
       batches.enqueueBrevanPushChange(changes(1)[0] as PushChange, options),

@@ -2,7 +2,6 @@
 // for certain has none: it counts as unanswered and is sent again later.
 
 import { logger } from '../../../../ground/logger/logger';
-import { chunked } from '../../../../shared/chunked';
 import { apiClient } from '../../../api/apiClient';
 import { BrevanPushAccessDeniedError, BrevanPushRequestError } from '../../../http/brevanPushErrors';
 import type { PushChange, PushResult } from '../../../http/pushLines';
@@ -10,6 +9,8 @@ import { httpStatusOf } from '../../../http/requestErrors';
 
 export const BREVAN_PUSH_CHUNK_SIZE = 200;
 
+/** Long notes make many. A slow line must carry a request within its time: what is cut off would be sent again for ever. */
+const MAX_BODY_LENGTH = 500_000;
 const PUSH_PATH = '/api/v1/push';
 const BODY_TOO_LARGE = 413;
 /** One change may bring them on by itself: the others of its request are worth sending without it. */
@@ -38,16 +39,13 @@ export const brevanPushAccessDeniedCount = (): number => accessDeniedCount;
 export const brevanPushSentWithin = (ms: number): boolean =>
   lastSentAt !== null && Date.now() - lastSentAt < ms;
 
-/**
- * One result for each change, in order; null for an unanswered one. Long notes may make a request too large for the server:
- * it then goes in halves.
- */
+/** One result for each change, in order; null for an unanswered one. What is too large for the server goes in halves. */
 export async function postBrevanPushChunks(
   changes: readonly PushChange[],
   options: BrevanPushChunkOptions,
 ): Promise<(PushResult | null)[]> {
   const results: (PushResult | null)[] = [];
-  const waiting = [...chunked(changes, BREVAN_PUSH_CHUNK_SIZE)];
+  const waiting = inChunks(changes);
   for (let chunk = waiting.shift(); chunk; chunk = waiting.shift()) {
     options.beforeChunk?.(results.length + chunk.length);
     let answer: string;
@@ -67,24 +65,42 @@ export async function postBrevanPushChunks(
   return results;
 }
 
+interface PushLine {
+  readonly change: PushChange;
+  readonly text: string;
+}
+
+function inChunks(changes: readonly PushChange[]): PushLine[][] {
+  const chunks: PushLine[][] = [];
+  let length = 0;
+  for (const change of changes) {
+    const text = JSON.stringify(change);
+    const chunk = chunks.at(-1);
+    if (chunk && chunk.length < BREVAN_PUSH_CHUNK_SIZE && length + text.length <= MAX_BODY_LENGTH) {
+      chunk.push({ change, text });
+      length += text.length;
+    } else {
+      chunks.push([{ change, text }]);
+      length = text.length;
+    }
+  }
+  return chunks;
+}
+
 async function post(
-  changes: readonly PushChange[],
+  lines: readonly PushLine[],
   { orgId, signal, expectSubject }: BrevanPushOptions,
 ): Promise<string> {
   lastSentAt = Date.now();
-  const { data } = await apiClient.post<string>(
-    PUSH_PATH,
-    changes.map((change) => JSON.stringify(change)).join('\n'),
-    {
-      headers: { 'Content-Type': 'application/x-ndjson' },
-      responseType: 'text',
-      transformResponse: (body) => body,
-      brevanOrgId: orgId,
-      noRetry: true,
-      signal,
-      expectSubject,
-    },
-  );
+  const { data } = await apiClient.post<string>(PUSH_PATH, lines.map(({ text }) => text).join('\n'), {
+    headers: { 'Content-Type': 'application/x-ndjson' },
+    responseType: 'text',
+    transformResponse: (body) => body,
+    brevanOrgId: orgId,
+    noRetry: true,
+    signal,
+    expectSubject,
+  });
   return data ?? '';
 }
 
@@ -106,11 +122,11 @@ function requestFailure(error: unknown, earlier: readonly (PushResult | null)[])
 
 export const isRefusalOfOne = (error: unknown): boolean => REFUSALS_OF_ONE.includes(httpStatusOf(error));
 
-function pairResults(changes: readonly PushChange[], answer: string): (PushResult | null)[] {
-  const lines = readResultLines(answer);
-  return changes.map(({ t, id }, index) => {
-    const line = lines[index];
-    return line && isSameText(line.t, t) && isSameText(line.id, id) ? line : null;
+function pairResults(lines: readonly PushLine[], answer: string): (PushResult | null)[] {
+  const results = readResultLines(answer);
+  return lines.map(({ change: { t, id } }, index) => {
+    const result = results[index];
+    return result && isSameText(result.t, t) && isSameText(result.id, id) ? result : null;
   });
 }
 
