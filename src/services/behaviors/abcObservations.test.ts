@@ -121,6 +121,15 @@ describe('an observation', () => {
     expect(await getAbcObservation('event')).toBeNull();
   });
 
+  it('keeps a long comment that was written elsewhere', async () => {
+    const comment = 'a'.repeat(300);
+    await saveAbcObservation(await event());
+    await clinical.rows("UPDATE msemr_observation SET msemr_comment = ? WHERE id = 'event'", comment);
+    await saveAbcObservation({ ...(await event()), comment, selections: [] });
+    expect(await getAbcObservation('event')).toMatchObject({ comment, selections: [] });
+    await deleteAbcObservation('event');
+  });
+
   describe('that was open while somebody else saved it', () => {
     const SECTIONS = ['antecedent', 'consequence', 'context'];
     /** Options of the template by section, as a form saves them. */

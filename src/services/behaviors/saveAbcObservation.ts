@@ -124,7 +124,8 @@ const statusOf = ({ finished }: AbcObservationInput) => (finished ? 'final' : 'p
 /** An observation keeps its session, learner and performer when it is saved again. */
 function changedFieldsOf(input: AbcObservationInput, stored: StoredObservation): RowFields {
   const merged = mergeText(input, 'comment', input.shown?.comment, input.comment, stored.comment);
-  const comment = storedText(merged, ABC_COMMENT_MAX_LENGTH);
+  // One that is longer already, from another program, is never cut.
+  const comment = storedText(merged, Math.max(ABC_COMMENT_MAX_LENGTH, stored.comment?.length ?? 0));
   const isMoved = !input.shown && parseUtcMs(input.effectiveAtIso) !== parseUtcMs(stored.effectiveAt);
   const isSettled = Boolean(stored.isFinal) || isExcludedStatus(stored.status);
   return {
