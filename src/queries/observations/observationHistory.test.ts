@@ -364,13 +364,14 @@ describe('the history of a target', () => {
     });
     await change('first', 2, 1, null);
     await change('second', 3, 2, 'rule');
-    await change('third', 2, 3, 'back');
+    // Somebody had set the steps back to two by then.
+    await change('third', 1, 3, 'back');
     const steps = async () =>
       (await loadTargetHistoryItems(target)).filter(({ type }) => type === 'stepChange');
     expect(
       (await steps()).map((item) => [item.changeLabel, item.stepsTaught, item.stepAdded, item.ruleText]),
     ).toEqual([
-      ['Step 3 removed', 2, false, null],
+      ['Step 2 removed', 1, false, null],
       ['Step 3 added', 3, true, 'Rule met: newest step ≥ 80%.'],
       ['Step 2', 2, null, null],
     ]);

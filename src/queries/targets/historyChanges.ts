@@ -72,8 +72,11 @@ function stepChangeItem(row: LifecycleRow, rule: string | null = null): HistoryI
   const { ruleId, stepsTaught, previousSteps } = row;
   const taught = stepsTaught ?? 0;
   const stepAdded = isStepAdded(row);
-  // The step that came or went is the last of those taught before or after.
-  const position = stepAdded === false ? (previousSteps ?? taught + 1) : taught;
+  // The step that came or went is the last of those taught before or after. A rule takes one back, also when somebody has changed
+  // by hand since how many are taught, which no entry tells.
+  const isByRule = row.ruleChange === TA_STEP_MOVE_BACK_CONCEPT_ID;
+  const before = (!isByRule && previousSteps) || taught + 1;
+  const position = stepAdded === false ? before : taught;
   const step = row.chaining === TA_CHAINING_BACKWARD ? row.stepCount - position + 1 : position;
   return {
     ...changeItem(row, 'stepChange', ruleId),

@@ -7,6 +7,7 @@ import {
   CONDITION_CHANGE_CODE_ID,
   DTT_NO_ID,
   DTT_YES_ID,
+  MANUAL_CONDITION_CHANGE_CATEGORY_ID,
   OBSERVATION_CODE_IDS,
 } from '../../../config/clinicalIds';
 import { databaseService } from '../../../database/databaseService';
@@ -34,6 +35,7 @@ import {
   DurationDataPointScreen,
   PromptDataPointScreen,
   RateDataPointScreen,
+  TaskAnalysisDataScreen,
 } from './dataPoint/dataPointScreens';
 import { TargetCommentScreen } from './TargetCommentScreen';
 
@@ -92,6 +94,29 @@ it('lists when a behavior occurred whose rate is taken over the whole session', 
   renderRoute('RateDataPoint', { targetId: id, observationId }, RateDataPointScreen);
   await screen.findByText('Occurrence 1');
   await screen.findByText('1:05 PM');
+});
+
+it('names the steps that a trial answered, also when somebody had changed how many are taught', async () => {
+  const id = clinical.id('mia-chain');
+  const [recorded] = await loadTargetHistoryItems(id);
+  await clinical.put('kvt_goallifecycleactivity', {
+    id: 'by rule',
+    kvt_goal_id: id,
+    kvt_stepstaught: 1,
+    kvt_changedon: '2020-01-01 10:00:00',
+    statecode: 'Active',
+  });
+  await clinical.put('msemr_observation', {
+    id: 'chained anew',
+    kvt_target_id: id,
+    msemr_code_id: CONDITION_CHANGE_CODE_ID,
+    kvt_category_id: MANUAL_CONDITION_CHANGE_CATEGORY_ID,
+    kvtemr_valuetext: 'Backward chaining',
+    msemr_effectivetypedatetime: '2019-01-01 10:00:00',
+    statecode: 'Active',
+  });
+  renderRoute('TaskAnalysisData', { targetId: id, observationId: recorded?.id }, TaskAnalysisDataScreen);
+  await screen.findByText(/^Backward chaining · Steps 1–3 scored/);
 });
 
 it('takes discrete trials by hand, one press each', async () => {

@@ -6,6 +6,7 @@ import { logger } from '../../../../ground/logger/logger';
 import { typography } from '../../../../ground/theme/themeTokens';
 import type { DataPoint } from '../../../../services/observations/manualEntries/loadDataPoint';
 import type { TargetListItem, TaskAnalysisStep } from '../../../../services/observations/TargetListItem';
+import type { TaskAnalysisTrial } from '../../../../services/observations/TaskAnalysisTrial';
 import { isAnswered } from '../../../../services/observations/taskAnalysisSteps';
 import { type ChainingAt, loadChainingAt } from '../../../../services/targets/steps/taskAnalysisState';
 import { localDayStartDate } from '../../../../shared/time/dates';
@@ -27,12 +28,12 @@ export function MethodLine({ target, stored }: MethodLineProps) {
   const then = useChainingOn(target.id, stored?.sessionStart ?? stored?.date);
   const steps = target.taAllSteps ?? target.taskAnalysisSteps ?? [];
   const chaining = then?.chaining ?? target.taChaining;
-  const taught =
-    then && then.stepsTaught !== null
-      ? taTaughtSteps(steps, chaining, then.stepsTaught)
-      : stored
-        ? answeredSteps(stored, steps)
-        : (target.taskAnalysisSteps ?? steps);
+  const isRecorded = then && then.stepsTaught !== null && !stored?.trials.some(isWhole);
+  const taught = isRecorded
+    ? taTaughtSteps(steps, chaining, then.stepsTaught)
+    : stored
+      ? answeredSteps(stored, steps)
+      : (target.taskAnalysisSteps ?? steps);
   const idsOf = (listed: readonly { readonly id: string }[]) => listed.map(({ id }) => id);
   const line = taskAnalysisMethodLine(
     chaining,
@@ -45,10 +46,14 @@ export function MethodLine({ target, stored }: MethodLineProps) {
   return <Text style={[typography.subhead, { color: palette.textSecondary }]}>{line}</Text>;
 }
 
-/** Without a record of what was taught the answers tell. */
+/** It answered every step that was taught. Only rules record how many these are, people who change it don't. */
+const isWhole = ({ status }: TaskAnalysisTrial) => status === 'completed';
+
 const answeredSteps = ({ trials }: DataPoint, steps: readonly TaskAnalysisStep[]) =>
   steps.filter(({ stepNumber }) =>
-    trials.some((trial) => trial.steps.some((step) => step.stepNumber === stepNumber && isAnswered(step))),
+    (trials.some(isWhole) ? trials.filter(isWhole) : trials).some((trial) =>
+      trial.steps.some((step) => step.stepNumber === stepNumber && isAnswered(step)),
+    ),
   );
 
 function useChainingOn(targetId: string, date: string | null | undefined): ChainingAt | null {
