@@ -117,12 +117,12 @@ test('changes travel both ways; what the server never got outlives a killed appl
   await expect.poll(() => comeBack(page).then(recordedTrials), PATIENCE).toEqual([[1, 1]]);
 });
 
-test('a locked machine locks the application before anybody sees it again', async () => {
+test('a locked machine locks the application before anybody sees it again; awake, it brings the news', async () => {
   const signals = join(userDataDir(), 'signals');
   writeFileSync(signals, '');
   // Stands in for the tool that prints the login service's messages.
   writeFileSync(join(userDataDir(), 'gdbus'), `#!/bin/sh\nexec tail -f ${signals}\n`, { mode: 0o755 });
-  const page = await launch({ PATH: `${userDataDir()}:${process.env.PATH}` });
+  const page = await launch({ PATH: `${userDataDir()}:${process.env.PATH}`, VIMA_LOG_API: '1' });
   await signInWithPin(app, 'Ada Moss');
   await page.getByText('Mia Stone').first().waitFor();
   await page.evaluate(() => {
@@ -141,6 +141,22 @@ test('a locked machine locks the application before anybody sees it again', asyn
   await app.screenshot('first-light/10-locked');
   await page.getByTestId('pin-input').fill(PIN);
   await page.getByTestId('app-lock-overlay').waitFor({ state: 'detached' });
+
+  await app.waitFor('end of the first syncs', () => /historyBackfill/.test(app.output()));
+  const mia = server.ids.mia ?? '';
+  server.control.changeRow('north', 'contact', mia, { firstname: 'Maya', fullname: 'Maya Stone' });
+  const wake = async () => {
+    await page.evaluate((asleepMs) => {
+      const { now } = Date;
+      Date.now = () => now() + asleepMs;
+    }, 61_000);
+    appendFileSync(
+      signals,
+      '/login1: Manager.PrepareForSleep (false,)\n/session/_31: login1.Session.Unlock ()\n',
+    );
+  };
+  const renamed = page.getByText('Maya Stone');
+  await expect.poll(() => wake().then(() => renamed.count()), PATIENCE).toBeGreaterThan(0);
 });
 
 test('another person at the same device finds nothing of the first, who gets everything back', async () => {

@@ -1,6 +1,7 @@
 // Lock and power events of the machine, read from the login service's messages on Linux. On a machine
 // without that service nothing is reported. Pages that show learn that they were covered as soon as the machine locks:
-// what they do on their return is then done before anybody sees them again.
+// they lock before anybody sees them again. They learn it once more as the machine wakes: their timers stood still, and what
+// they show may be days old.
 
 import { spawn } from 'node:child_process';
 import { EventEmitter } from 'node:events';
@@ -67,7 +68,7 @@ class SystemPowerMonitor extends EventEmitter<PowerMonitorEvents> {
       if (!event || (event === name && Date.now() - at < SAME_EVENT_MS)) return;
       this.lastEvent = { name: event, at: Date.now() };
       this.emit(event);
-      if (event !== 'lock-screen' && event !== 'suspend') return;
+      if (event === 'shutdown') return;
       for (const window of BrowserWindow.getAllWindows()) window.webContents.reportCovered();
     });
   }
