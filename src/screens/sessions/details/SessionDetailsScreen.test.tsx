@@ -39,6 +39,21 @@ it('follows midnight: a session whose day has come can be started, one that was 
   await screen.findByRole('button', { name: 'Start Session' });
 });
 
+it('offers the submit once the session is over, also when the machine slept meanwhile', async () => {
+  const tooEarly = 'This session cannot be submitted until after the end time of the session.';
+  vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'], now: new Date().setHours(10, 0) });
+  useAuthStore.setState({ isAuthenticated: true });
+  renderRoute(
+    'SessionDetails',
+    { encounterAssignmentId: clinical.id('session-ready') },
+    SessionDetailsScreen,
+  );
+  await screen.findByText(tooEarly);
+  vi.setSystemTime(new Date().setHours(11, 0));
+  act(() => void vi.advanceTimersByTime(30_000));
+  expect(screen.queryByText(tooEarly)).toBeNull();
+});
+
 it('never says that a session is gone which can not be read', async () => {
   const reading = vi.spyOn(databaseService, 'executeSql').mockRejectedValue(new Error('the worker is gone'));
   useSessionsStore.getState().reset();

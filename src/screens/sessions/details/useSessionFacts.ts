@@ -120,18 +120,20 @@ function useHasDraft(sessionId: string): boolean {
   return hasDraft;
 }
 
-/** A timer can wait for no longer than this. */
-const LONGEST_WAIT_MS = 2 ** 31 - 1;
+// A timer for the time itself would come late on a machine that slept.
+const CLOCK_MS = 5_000;
 
 /** Draws anew when the time comes. False without a time. */
 function useIsPast(time: string | undefined): boolean {
   const timeMs = time ? parseDateMs(time) : Number.POSITIVE_INFINITY;
+  const isPast = Date.now() >= timeMs;
   const [, redraw] = useState(0);
   useEffect(() => {
-    const waitMs = timeMs - Date.now();
-    if (waitMs <= 0 || waitMs > LONGEST_WAIT_MS) return undefined;
-    const timer = setTimeout(() => redraw((count) => count + 1), waitMs);
-    return () => clearTimeout(timer);
-  }, [timeMs]);
-  return Date.now() >= timeMs;
+    if (isPast) return undefined;
+    const clock = setInterval(() => {
+      if (Date.now() >= timeMs) redraw((count) => count + 1);
+    }, CLOCK_MS);
+    return () => clearInterval(clock);
+  }, [isPast, timeMs]);
+  return isPast;
 }
