@@ -4,6 +4,7 @@ import type { AccountKey } from '../../../config/environmentKeys';
 import { getAccountKey } from '../../../ground/environment/environments';
 import { isOutOfSpace } from '../../../ground/logger/failureShapes';
 import { logger } from '../../../ground/logger/logger';
+import { holdUnsavedForm } from '../../../ground/platform/unsavedForms';
 import { createSerialQueue, type SerialQueue } from '../../../shared/calls/createSerialQueue';
 import type { SessionLookup } from '../../accounts/accountParts';
 import { isAccountRemoved, wipedSince, withCrossWindowLock } from '../../accounts/records/accountMarks';
@@ -54,6 +55,8 @@ export class SessionNotePersister {
   private readonly reviewTails = new Map<string, SerialQueue>();
   /** By account and session: drafts whose last write failed. */
   private readonly unsaved = new Map<string, UnsavedDraftEntry>();
+  /** While somebody has written in one: it would be lost with the window, and whoever ends it is asked. */
+  private endHold: (() => void) | null = null;
   private retryTimer: ReturnType<typeof setTimeout> | null = null;
   private isRetrying = false;
   private retryDelayMs = FIRST_RETRY_MS;
@@ -242,12 +245,15 @@ export class SessionNotePersister {
 
   private keepUnsaved(entry: UnsavedDraftEntry): void {
     this.unsaved.set(waitingKey(entry.accountKey, entry.draft.encounterAssignmentId), entry);
+    if (!entry.draft.isUntouched) this.endHold ??= holdUnsavedForm();
     this.armRetry();
   }
 
   private dropUnsaved(key: string): void {
     this.unsaved.delete(key);
     if (this.unsaved.size > 0) return;
+    this.endHold?.();
+    this.endHold = null;
     if (this.retryTimer) clearTimeout(this.retryTimer);
     this.retryTimer = null;
     this.retryDelayMs = FIRST_RETRY_MS;

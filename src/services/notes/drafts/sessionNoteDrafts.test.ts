@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type InstalledHost, installHostBridges } from '../../../../tests/support/hostBridges';
 import { page } from '../../../../tests/support/installedBrowserGlobals';
 import { setActiveAccount } from '../../../ground/environment/environments';
+import { hasUnsavedForms } from '../../../ground/platform/unsavedForms';
 import { secureStorage } from '../../../ground/storage/secureStorage';
 import { currentWipeGeneration, raiseWipeGeneration } from '../../accounts/records/accountMarks';
 import { SessionNotePersister } from './SessionNotePersister';
@@ -33,8 +34,10 @@ test('a draft that cannot be written waits, and is tried again after a growing d
   const tries = set.mock.calls.length;
   await vi.advanceTimersByTimeAsync(2_000 + 4_000 + 8_000);
   expect(set.mock.calls.length).toBe(4 * tries);
+  expect(hasUnsavedForms()).toBe(true);
   set.mockRestore();
   await vi.advanceTimersByTimeAsync(16_000);
+  expect(hasUnsavedForms()).toBe(false);
   expect(await new SessionNotePersister().restoreDraft('a')).toMatchObject({
     narrative: 'Text',
     accountKey: OWN,
