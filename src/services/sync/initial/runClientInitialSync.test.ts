@@ -59,6 +59,19 @@ it('asks after a cut only for what is missing', async () => {
   expect(goals?.count).toBeGreaterThan(0);
 });
 
+it('asks for all that is missing after a cut that looks like the end', async () => {
+  const lines = [
+    { t: 'kvt_section', done: true },
+    { t: 'msemr_goal', c: ['id'] },
+  ];
+  const body = lines.map((line) => JSON.stringify(line)).join('\n');
+  server.control.addRule({ match: PULL, times: 1, do: { status: 200, body } });
+  await build.runClientInitialSync();
+  expect(String(pulls()[1]?.query.tables).split(',').length).toBeGreaterThan(10);
+  const [observations] = await window.rows('SELECT count(*) AS count FROM msemr_observation');
+  expect(observations?.count).toBeGreaterThan(0);
+});
+
 it('goes without the templates of notes, and owes them', async () => {
   server.control.addRule({ match: PULL, do: { pullError: 'kvt_section' } });
   await build.runClientInitialSync();

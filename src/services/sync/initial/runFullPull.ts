@@ -75,6 +75,11 @@ export async function runFullPull(options: FullPullOptions): Promise<FullPullRes
   );
   const { completed, mentioned, lines, rows, windowed, failures, advertisedColumns, scopeRevisions } = intake;
   const unreadable = lines.finish(new Map(), true);
+  // A proxy may end what it cuts off as if it were whole: what has not come by then is not missing on the server.
+  const isOpen = (table: string) => mentioned.has(table) && !completed.has(table) && !failures.has(table);
+  if (!unreadable && [...states.keys()].some(isOpen)) {
+    failure ??= new Error(`${CONTEXT}: the answer ended in the midst of a table`);
+  }
   const cutBy = failure ? requireSomeCompleted(failure, completed) : unreadable;
   const unserved = new Set(
     failure ? [] : [...states.keys()].filter((table) => !mentioned.has(table) && !lines.isHeld(table)),
