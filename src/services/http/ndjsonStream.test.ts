@@ -102,6 +102,21 @@ describe('stopping', () => {
     await reading;
   });
 
+  it('gives up when nothing arrives any more, however long the caller took before', async () => {
+    vi.useFakeTimers();
+    answerWith(['1\n'], { staysOpen: true });
+    const backpressure = () => new Promise((resolve) => setTimeout(resolve, 500_000));
+    let hasEnded = false;
+    const reading = read({ maxSilenceMs: 300_000, backpressure }).finally(() => {
+      hasEnded = true;
+    });
+    const failure = expect(reading).rejects.toThrow('ndjson timeout');
+    await vi.advanceTimersByTimeAsync(799_000);
+    expect(hasEnded).toBe(false);
+    await vi.advanceTimersByTimeAsync(1_000);
+    await failure;
+  });
+
   it('ends with the caller’s cancellation, delivering nothing more', async () => {
     answerWith(['1\n2\n'], { staysOpen: true });
     const cancel = new AbortController();

@@ -31,6 +31,8 @@ export interface NdjsonStreamOptions {
   signal?: AbortSignal;
   /** Budget of the whole call, waits for the caller included. */
   timeoutMs?: number;
+  /** How long nothing may arrive; the caller's own waits don't count. */
+  maxSilenceMs?: number;
   stats?: StreamStats;
   /** An answer without any line is a failure. */
   requireLines?: boolean;
@@ -68,7 +70,7 @@ export async function ndjsonStream(options: NdjsonStreamOptions): Promise<void> 
       ? Object.assign(new Error('NDJSON stream aborted'), { name: 'AbortError' })
       : new Error(`ndjson timeout @ ${withoutQuery(options.url)}`);
   try {
-    await new StreamReader(options, giveUp.signal, interruption).read();
+    await new StreamReader(options, giveUp, interruption).read();
   } finally {
     clearTimeout(timer);
     signal?.removeEventListener('abort', stop);
@@ -79,19 +81,22 @@ export async function ndjsonStream(options: NdjsonStreamOptions): Promise<void> 
 class StreamReader {
   private unfinishedLine = '';
   private lineCount = 0;
+  private readonly stopped: AbortSignal;
 
   constructor(
     private readonly options: NdjsonStreamOptions,
-    private readonly stopped: AbortSignal,
+    private readonly giveUp: AbortController,
     private readonly interruption: () => Error,
-  ) {}
+  ) {
+    this.stopped = giveUp.signal;
+  }
 
   async read(): Promise<void> {
     this.throwIfStopped();
     const { url, headers, stats = createStreamStats(), requireLines } = this.options;
     // A proxy's copy of an earlier answer would bring old rows back, and miss new ones.
     const request = fetch(url, { headers, signal: this.stopped, cache: 'no-store' });
-    const response = await this.unlessStopped(request);
+    const response = await this.unlessSilent(request);
     if (!response.ok) throw await this.requestError(response);
     // The page of a network's sign-in, whose clock is nobody's either.
     if (response.headers.get('Content-Type')?.includes('html')) throw new NotNdjsonResponseError();
@@ -102,7 +107,7 @@ class StreamReader {
     const decoder = new TextDecoder();
     let idleSince: number | null = null;
     for (;;) {
-      const { done, value } = await this.unlessStopped(reader.read());
+      const { done, value } = await this.unlessSilent(reader.read());
       const startMs = performance.now();
       if (idleSince !== null) stats.idleMs += startMs - idleSince;
       const text = decoder.decode(value, { stream: !done });
@@ -156,6 +161,17 @@ class StreamReader {
 
   private throwIfStopped(): void {
     if (this.stopped.aborted) throw this.interruption();
+  }
+
+  /** A proxy may hold a connection open for good on which nothing comes any more. */
+  private async unlessSilent<T>(arrival: Promise<T>): Promise<T> {
+    const { maxSilenceMs } = this.options;
+    const timer = maxSilenceMs && setTimeout(() => this.giveUp.abort(), maxSilenceMs);
+    try {
+      return await this.unlessStopped(arrival);
+    } finally {
+      clearTimeout(timer);
+    }
   }
 
   /** The promise, unless the stream is given up first. A failure of its own stays as it is. */

@@ -41,6 +41,8 @@ export interface FullPullResult {
 }
 
 const CONTEXT = 'full sync';
+/** Nobody watches over a first download, and people can't start it anew. */
+const MAX_SILENCE_MS = 5 * 60_000;
 
 const log = logger.child('fullSyncPull');
 
@@ -59,6 +61,7 @@ export async function runFullPull(options: FullPullOptions): Promise<FullPullRes
     onLine: intake.onLine,
     backpressure: intake.backpressure,
     signal,
+    maxSilenceMs: MAX_SILENCE_MS,
     stats,
     requireLines: tables.length === 0,
   });
