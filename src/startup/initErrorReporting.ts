@@ -8,6 +8,7 @@ import { logger } from '../ground/logger/logger';
 import { installFeedbackScreenshotGuard } from '../ground/reporting/installFeedbackScreenshotGuard';
 import { navigationIntegration } from '../ground/reporting/navigationIntegration';
 import { connectReportingClient } from '../ground/reporting/reportingClient';
+import { makeReportTransport } from '../ground/reporting/reportTransport';
 import { configureRequestTracing } from '../ground/reporting/requestTracing';
 import { scrubEventUrls } from '../ground/reporting/scrubUrls';
 import * as sentryClient from '../ground/reporting/sentryClient';
@@ -15,7 +16,6 @@ import { tracesSampler } from '../ground/reporting/tracing';
 import { beforeBreadcrumb, beforeSend, beforeSendTransaction } from './filterEvents';
 import { beforeSendLog } from './filterLogs';
 
-const MAX_OFFLINE_ITEMS = 60;
 const CONSOLE_LOG_INTEGRATION = 'ConsoleLogs';
 
 const log = logger.child('App');
@@ -39,11 +39,7 @@ export function initErrorReporting(): void {
     // Transactions are filtered whole; streamed spans would pass the filters by.
     traceLifecycle: 'static',
     tracePropagationTargets: tracedAddresses(),
-    transport: (options) =>
-      Sentry.makeBrowserOfflineTransport(Sentry.makeFetchTransport)({
-        ...options,
-        maxQueueSize: MAX_OFFLINE_ITEMS,
-      }),
+    transport: makeReportTransport,
     integrations: (defaults) => [
       ...[...defaults, Sentry.browserTracingIntegration()]
         .filter(({ name }) => name !== CONSOLE_LOG_INTEGRATION)
