@@ -93,6 +93,21 @@ describe('a sync', () => {
     expect(syncService.getStatus()).toBe('idle');
   });
 
+  it('goes on for as long as rows come in', async () => {
+    const { noteWrittenRows } = await import('./cycle/pullCounters');
+    await runEndlessCycle();
+    const running = syncService.sync('after weeks without a network');
+    for (let minute = 0; minute < 40; minute++) {
+      await vi.advanceTimersByTimeAsync(60 * SECOND);
+      noteWrittenRows(1000);
+    }
+    await syncService.sync('periodic');
+    expect([syncService.syncInFlight, engine.runSyncCycle.mock.calls.length]).toEqual([true, 1]);
+    await vi.advanceTimersByTimeAsync(180 * SECOND);
+    await running;
+    expect(syncService.syncInFlight).toBe(false);
+  });
+
   it('of the account before leaves that of the next one alone', async () => {
     await runEndlessCycle();
     const before = syncService.sync('before');

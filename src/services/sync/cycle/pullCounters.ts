@@ -3,6 +3,9 @@
 let landed = 0;
 let completed = 0;
 let writtenRows = 0;
+let rowsWrittenAt = Number.NEGATIVE_INFINITY;
+/** The server may take a while for the first rows of a table. */
+const NEXT_ROWS_WITHIN_MS = 120_000;
 
 /** A streamed pull starts. */
 export function noteLandedPull(): void {
@@ -19,7 +22,11 @@ export function noteCompletedPull(): void {
 /** Also of a pull that then breaks off or fetches history, and of a push that took the server's values over. */
 export function noteWrittenRows(count: number): void {
   writtenRows += count;
+  rowsWrittenAt = Date.now();
 }
+
+/** A download that gets on, however long it takes: cut off, its table would begin anew each time. */
+export const areRowsComingIn = (): boolean => Date.now() - rowsWrittenAt < NEXT_ROWS_WITHIN_MS;
 
 export const writtenRowCount = (): number => writtenRows;
 

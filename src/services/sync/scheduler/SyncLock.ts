@@ -2,8 +2,9 @@
 // up never touches the lock of the one that took its place.
 
 import { SYNC_HARD_TIMEOUT_MS, WATCHDOG_LATE_GRACE_MS } from '../../../config/constants';
+import { areRowsComingIn } from '../cycle/pullCounters';
 
-/** No sync runs longer: its watchdog ends it earlier. */
+/** No sync runs longer unless rows still come in: its watchdog ends it earlier. */
 export const STUCK_AFTER_MS = SYNC_HARD_TIMEOUT_MS + WATCHDOG_LATE_GRACE_MS;
 
 export interface LockHold {
@@ -35,6 +36,10 @@ export class SyncLock {
 
   get heldForMs(): number {
     return this.holder ? Date.now() - this.holder.acquiredAt : 0;
+  }
+
+  get isStuck(): boolean {
+    return this.heldForMs > STUCK_AFTER_MS && !areRowsComingIn();
   }
 
   acquire(): LockHold {

@@ -12,6 +12,7 @@ import { beginLongOperation } from '../../../ground/logger/longOperations';
 import { endSpanCapped, setCurrentTransaction, startTransaction } from '../../../ground/reporting/tracing';
 import { type ConnectivityState, connectivityMonitor } from '../../http/connectivityMonitor';
 import type { ConnectivityTracker } from '../connectivity/ConnectivityTracker';
+import { areRowsComingIn } from '../cycle/pullCounters';
 import { setSyncTraceSpan } from '../cycle/syncTraceSpan';
 import { isClientInitialSyncRunning } from '../initial/runClientInitialSync';
 import { loadSyncEngine, type SyncEngine } from '../loadSyncEngine';
@@ -25,6 +26,7 @@ import { type LockHold, STUCK_AFTER_MS } from './SyncLock';
 import { isRunningStatus } from './SyncStatus';
 
 const DATABASE_RETRY_MS = 5_000;
+const LOOK_AGAIN_MS = 60_000;
 
 const log = logger.child('SyncService');
 
@@ -46,7 +48,7 @@ export class SyncRunner {
   async sync(reason = 'unknown', sendsSupportCopy = false): Promise<void> {
     if (reason === 'manual') retryHeldChangesNow();
     const { lock } = this.state;
-    if (lock.heldForMs > STUCK_AFTER_MS && !this.state.isBlocked) {
+    if (lock.isStuck && !this.state.isBlocked) {
       await this.endStuckSync(reason);
       return this.sync(reason, sendsSupportCopy);
     }
@@ -214,16 +216,21 @@ export class SyncRunner {
     await run;
   }
 
-  /** Cancels a sync that takes longer than any should. Gives the function that calls it off. */
+  /** Cancels a sync that takes longer than any should, and gets nothing more. Gives the function that calls it off. */
   private armWatchdog(): () => void {
-    const armedAt = Date.now();
+    let dueAt = Date.now() + SYNC_HARD_TIMEOUT_MS;
     let wasInBackground = AppState.currentState === 'background';
     const appState = AppState.addEventListener('change', (now) => {
       if (now === 'background') wasInBackground = true;
     });
-    const timer = setTimeout(() => {
+    const look = () => {
+      if (areRowsComingIn()) {
+        dueAt = Date.now() + LOOK_AGAIN_MS;
+        timer = setTimeout(look, LOOK_AGAIN_MS);
+        return;
+      }
       const { phase, phaseStartedAt } = this.state.feed;
-      const lateMs = Date.now() - armedAt - SYNC_HARD_TIMEOUT_MS;
+      const lateMs = Date.now() - dueAt;
       const wasSuspended = lateMs > WATCHDOG_LATE_GRACE_MS;
       const stuckFor =
         phaseStartedAt > 0 ? `${Math.round((Date.now() - phaseStartedAt) / 1000)}s` : 'unknown';
@@ -234,7 +241,8 @@ export class SyncRunner {
         ...(wasSuspended || wasInBackground ? [BREADCRUMB_ONLY] : []),
       );
       cancelInFlightSync();
-    }, SYNC_HARD_TIMEOUT_MS);
+    };
+    let timer = setTimeout(look, SYNC_HARD_TIMEOUT_MS);
     return () => {
       clearTimeout(timer);
       appState?.remove();
