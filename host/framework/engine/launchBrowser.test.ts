@@ -21,3 +21,12 @@ it('asks where a file is saved also in a profile of an earlier version, and keep
     credentials_enable_service: false,
   });
 });
+
+it('leaves whoever is at the lock no way of the engine to save or print the covered page', async () => {
+  vi.stubEnv('VIMA_BROWSER', process.execPath);
+  const { process: engine } = launchBrowser({ profileDir, originPort: 1, startArguments: ['--version'] });
+  await once(engine, 'exit');
+  expect(engine.spawnargs).toContain('--force-app-mode');
+  const preferences = JSON.parse(readFileSync(join(profileDir, 'Default', 'Preferences'), 'utf8'));
+  expect(preferences.printing).toEqual({ enabled: false });
+});

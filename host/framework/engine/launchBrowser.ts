@@ -41,6 +41,9 @@ const QUIET = [
   '--password-store=basic',
   // It complains of the records that it may not keep.
   '--noerrdialogs',
+  // Only zooming and loading anew keep their keys. Any other worked from the engine's own bubbles and dialogs, past
+  // the page: at the lock, whoever came by saved the covered page with its learners as a file, or printed it.
+  '--force-app-mode',
   // They would read along what the page shows.
   '--disable-extensions',
   `--disable-features=${[
@@ -117,6 +120,10 @@ const PREFERENCES = {
   autofill: { profile_enabled: false, credit_card_enabled: false },
   translate: { enabled: false },
   download: { prompt_for_download: true },
+  // Its bubble names the saved report, beside the window or across its corner.
+  download_bubble: { partial_view_enabled: false },
+  // The menu of a window's title offers it: what lies under the lock would be on the paper.
+  printing: { enabled: false },
 };
 
 /** Beside what the engine has written itself. */

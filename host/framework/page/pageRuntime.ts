@@ -59,6 +59,7 @@ addEventListener('resize', () => {
   resizeTimer = setTimeout(report, RESIZE_SETTLES_MS);
 });
 addEventListener('keydown', refuseEngineWindows, { capture: true });
+if (!isMac) addEventListener('keydown', passWindowKeys, { capture: true });
 if (!hostPage.devTools) addEventListener('keydown', refuseDeveloperTools, { capture: true });
 let reportAbsence = () => {};
 if (hostPage.hasPreload) prepareBridge();
@@ -137,6 +138,14 @@ function refuseEngineWindows(event: KeyboardEvent): void {
     (key === 'Escape' && shiftKey) ||
     (withCommand && (ENGINE_LETTERS.includes(letter) || (key === 'Delete' && shiftKey)));
   if (opensWindow) event.preventDefault();
+}
+
+/** The engine leaves these to the host; on a Mac its menu has both. */
+function passWindowKeys(event: KeyboardEvent): void {
+  const closes = event.ctrlKey && !event.altKey && String.fromCharCode(event.keyCode) === 'W';
+  if (event.repeat || (!closes && event.key !== 'F11')) return;
+  event.preventDefault();
+  post({ type: 'windowKey', command: closes ? 'close' : 'fullScreen' });
 }
 
 function refuseDeveloperTools(event: KeyboardEvent): void {

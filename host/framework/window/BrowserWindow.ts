@@ -58,6 +58,8 @@ export class BrowserWindow extends EventEmitter<BrowserWindowEvents> implements 
     this.webContents.window = this;
     this.webContents.onCloseRequest = () => this.mayClose();
     this.webContents.onResized = (width, height) => this.keepMinimumSize(width, height);
+    this.webContents.onWindowKey = (command) =>
+      command === 'close' ? this.close() : this.switchFullScreen();
     this.webContents.once('destroyed', () => this.forget());
     this.id = this.webContents.id;
     openWindows.add(this);
@@ -192,6 +194,12 @@ export class BrowserWindow extends EventEmitter<BrowserWindowEvents> implements 
       .then((contextId) => hiddenEngine.createHiddenPage(contextId))
       .then((page) => this.adopt(page))
       .catch(() => this.webContents.markGone());
+  }
+
+  private switchFullScreen(): void {
+    this.changeBounds(({ windowState }) => ({
+      windowState: windowState === 'fullscreen' ? 'normal' : 'fullscreen',
+    }));
   }
 
   /** The engine's windows have no minimum of their own: a smaller one grows back. */

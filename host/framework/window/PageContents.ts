@@ -27,7 +27,13 @@ import { checkSpelling } from './checkSpelling';
 import { portIds } from './messagePorts';
 import { PageChannel } from './PageChannel';
 import { PageLoads } from './PageLoads';
-import { CALL_BINDING, type DrawnMenuItem, PAGE_WORLD, type PageMessage } from './pageMessages';
+import {
+  CALL_BINDING,
+  type DrawnMenuItem,
+  PAGE_WORLD,
+  type PageMessage,
+  type WindowKey,
+} from './pageMessages';
 import { type PageScript, pageScripts } from './pageScripts';
 import { type OpenedWindow, WindowOpenDecisions, type WindowOpenHandler } from './WindowOpenDecisions';
 
@@ -79,6 +85,7 @@ export class PageContents extends EventEmitter<WebContentsEvents> implements Web
   onCloseRequest: () => boolean = () => true;
   onMenuItem: (index: number) => void = () => {};
   onResized: (width: number, height: number) => void = () => {};
+  onWindowKey: (command: WindowKey) => void = () => {};
   visible = true;
   readonly windowOpens = new WindowOpenDecisions();
 
@@ -401,6 +408,9 @@ export class PageContents extends EventEmitter<WebContentsEvents> implements Web
         break;
       case 'resized':
         this.onResized(message.width, message.height);
+        break;
+      case 'windowKey':
+        this.onWindowKey(message.command);
         break;
       case 'contextMenu':
         this.openContextMenu(message.params).catch(console.error);

@@ -15,6 +15,9 @@ export interface PackedValue {
   blocks: string[];
 }
 
+/** What a pressed key asks of the window. */
+export type WindowKey = 'close' | 'fullScreen';
+
 export type PageMessage =
   | ({ type: 'invoke'; id: number; channel: string } & PackedValue)
   | ({ type: 'send'; channel: string } & PackedValue)
@@ -22,6 +25,7 @@ export type PageMessage =
   | { type: 'navigate'; url: string }
   | { type: 'visibility'; visible: boolean }
   | { type: 'resized'; width: number; height: number }
+  | { type: 'windowKey'; command: WindowKey }
   /** The word under the pointer comes along; whether it is misspelled is for the host to say. */
   | { type: 'contextMenu'; params: Omit<ContextMenuParams, 'dictionarySuggestions'> }
   | { type: 'menuItem'; index: number };
