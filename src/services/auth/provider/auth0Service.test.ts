@@ -233,6 +233,19 @@ describe('signing in', () => {
     );
   });
 
+  it('closes its window after five minutes, and says so: whoever went on there would sign in to nothing', async () => {
+    const { explainSignInFailure, signInWithPopup } = await import('./providerRequests');
+    const { clearSnapshot } = await import('./clearFence');
+    const { PopupTimeoutError } = await import('@auth0/auth0-spa-js');
+    const popup = { close: vi.fn() };
+    const client = { loginWithPopup: vi.fn().mockRejectedValue(new PopupTimeoutError(popup as never)) };
+    const failure = await signInWithPopup(client as never, {}, clearSnapshot()).catch(
+      (error: Error) => error,
+    );
+    expect(popup.close).toHaveBeenCalledOnce();
+    expect(explainSignInFailure(failure)).toMatchObject({ message: expect.stringContaining('five minutes') });
+  });
+
   it('says that the clock is wrong when a new token has expired', async () => {
     const { explainSignInFailure } = await import('./providerRequests');
     const inItsWords = new Error(

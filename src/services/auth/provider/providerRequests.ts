@@ -14,6 +14,7 @@ const EXPLAINED_FAILURES: readonly [words: RegExp, explanation: string][] = [
     /unable to open a popup/i,
     'Sign-in window could not open. Please restart the app and try again — if it keeps happening, contact support.',
   ],
+  [/^timeout$/i, 'The sign-in took longer than five minutes. Please try again.'],
   // A token that was issued just now is out of date, or not valid yet.
   [/\((exp|nbf)\) claim/i, 'The clock of this device is wrong. Set it, then sign in again.'],
 ];
@@ -40,9 +41,15 @@ export async function signInWithPopup(
   snapshot: ClearSnapshot,
 ) {
   const parameters = { authorizationParams: authorizationParams(options) };
-  await guardedOperation(snapshot, () =>
-    client.loginWithPopup(parameters, { timeoutInSeconds: POPUP_TIMEOUT_SECONDS }),
-  );
+  await guardedOperation(snapshot, async () => {
+    try {
+      await client.loginWithPopup(parameters, { timeoutInSeconds: POPUP_TIMEOUT_SECONDS });
+    } catch (error) {
+      // Nobody listens to its window any more: whoever goes on there would sign in to nothing.
+      (error as { popup?: Pick<Window, 'close'> }).popup?.close();
+      throw error;
+    }
+  });
 }
 
 /** The refresh token that the provider refused, and its answer. Sent again and again it would pass for a stolen one. */
