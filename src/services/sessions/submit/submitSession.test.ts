@@ -64,6 +64,20 @@ describe.each(PUSH_PATHS)('a submit through the %s', (path) => {
     expect(server.control.problems()).toEqual([]);
   });
 
+  it('sends the many trials of a long session in several requests', async () => {
+    const { id, trial } = await recordObservation();
+    const fields = { msemr_observation_id: id };
+    for (let count = 0; count < 250; count++) await window.clone('msemr_observationcomponent', trial, fields);
+    server.control.clearRequests();
+    await submit();
+    const withTrials = /"(EntityLogicalName|t)":"msemr_observationcomponent"/;
+    const sent = server.control
+      .requests()
+      .filter(({ path: to, body }) => /upsert$|push$/.test(to) && withTrials.test(body));
+    expect(sent).toHaveLength(2);
+    expect(await window.queued()).toEqual([`update ${SESSIONS} 0`]);
+  });
+
   it('takes along that a value was cleared', async () => {
     const [{ id = '' } = {}] = await window.rows<{ id: string }>(
       'SELECT id FROM msemr_observation WHERE kvt_encounterservice_id = ? LIMIT 1',
@@ -92,6 +106,15 @@ describe.each(PUSH_PATHS)('a submit through the %s', (path) => {
     server.control.verdict(sessionId, 'Failed');
     server.control.setBehaviour({ unvalidatedSubmit: 'refuse' });
     await expect(submit()).rejects.toThrow('This is not a problem with your internet connection');
+    expect(await status()).toBe('ReadytoSubmit');
+  });
+
+  it.each([
+    ['its sign-in page', '<!DOCTYPE html><title>Guest network</title>'],
+    ['nothing', ''],
+  ])('never was when a network answers with %s', async (_case, body) => {
+    server.control.addRule({ do: { status: 200, body } });
+    await expect(submit()).rejects.toThrow('Your session could not be sent to your organization.');
     expect(await status()).toBe('ReadytoSubmit');
   });
 

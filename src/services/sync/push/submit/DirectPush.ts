@@ -11,15 +11,17 @@ import {
   markPendingChangesInFlight,
 } from '../../../../queries/pendingChangeReads';
 import { SyncCancelledError } from '../../../../shared/calls/SyncCancelledError';
+import { chunked } from '../../../../shared/chunked';
 import { normalizeEtag } from '../../../../shared/ids/entityTags';
 import { sleep } from '../../../../shared/time/waiting';
 import { apiClient } from '../../../api/apiClient';
 import { cycleVerifiedSubject } from '../../../auth/identity/cycleSubject';
 import { BrevanPushRowError } from '../../../http/brevanPushErrors';
+import { assertNotEmpty } from '../../../http/refuseForeignAnswers';
 import { checkPushIdentity } from '../checkPushIdentity';
 import { recordSendings } from '../order/queueRows';
 import { createPushContext, type PushContext } from '../PushContext';
-import { postBrevanPushChunks } from '../platform/brevanPushClient';
+import { BREVAN_PUSH_CHUNK_SIZE, postBrevanPushChunks } from '../platform/brevanPushClient';
 import { brevanPushOrgId } from '../platform/brevanPushRoute';
 import { isApplied, upsertOf } from '../platform/platformRowPush';
 import { pushVerdictOf } from '../refusals/pushVerdict';
@@ -169,23 +171,29 @@ class DirectPush {
     return this.orgId === null ? this.sendThroughRecordApi(rows) : this.sendThroughPlatform(rows, this.orgId);
   }
 
+  /** In pieces: thousands of trials take the server longer than a request may last. */
   private async sendThroughRecordApi(rows: readonly DirectPushRow[]): Promise<void> {
     const { entityLogicalName, operation } = this.request;
-    const Records = rows.map(({ id, columns }) => ({
-      Item1: id,
-      Item2: operation === 'upsert' ? { [`${entityLogicalName}id`]: id, ...columns } : columns,
-    }));
-    this.holds.markSent(false);
-    this.sent = rows;
-    const { data } = await apiClient.post<unknown>(
-      `/api/record/${operation}`,
-      { $type: REQUEST_TYPE, EntityLogicalName: entityLogicalName, Records },
-      { expectSubject: cycleVerifiedSubject(this.context.signal) },
-    );
-    const versions = new Map(Object.entries(Object(data)).map(([id, value]) => [id.toLowerCase(), value]));
-    for (const { id } of rows) {
-      const version = versions.get(id.toLowerCase());
-      if (version !== undefined) this.delivered.set(id, toVersion(version));
+    for (const chunk of chunked(rows, BREVAN_PUSH_CHUNK_SIZE)) {
+      const Records = chunk.map(({ id, columns }) => ({
+        Item1: id,
+        Item2: operation === 'upsert' ? { [`${entityLogicalName}id`]: id, ...columns } : columns,
+      }));
+      this.context.beforeWrite();
+      this.holds.markSent(this.sent.length > 0);
+      this.sent = rows.slice(0, this.sent.length + chunk.length);
+      const answer = await apiClient.post<unknown>(
+        `/api/record/${operation}`,
+        { $type: REQUEST_TYPE, EntityLogicalName: entityLogicalName, Records },
+        { expectSubject: cycleVerifiedSubject(this.context.signal) },
+      );
+      assertNotEmpty(answer);
+      const entries = Object.entries(Object(answer.data));
+      const versions = new Map(entries.map(([id, value]) => [id.toLowerCase(), value]));
+      for (const { id } of chunk) {
+        const version = versions.get(id.toLowerCase());
+        if (version !== undefined) this.delivered.set(id, toVersion(version));
+      }
     }
   }
 
