@@ -11,12 +11,17 @@ import { purgeOnSyncSchemaChange } from '../pull/owed/purgeOnSyncSchemaChange';
 import { addPendingRosterRepairs, removePendingRosterRepair } from '../pull/owed/rosterRepairs';
 import { runBackdatedPull } from '../pull/owed/runBackdatedPull';
 import { runOwedFullRepulls } from '../pull/owed/runOwedFullRepulls';
-import { PULL_WATERMARK_FLOOR } from '../pull/requests/globalWatermark';
+import {
+  PULL_WATERMARK_FLOOR,
+  readGlobalWatermark,
+  saveGlobalWatermark,
+} from '../pull/requests/globalWatermark';
 import { setRosterScope } from '../pull/requests/pullScope';
+import { runPullPhase } from '../pull/runPullPhase';
 import { runOldCopyPush } from '../push/oldCopy/runOldCopyPush';
 import type { PushOutcome } from '../push/pushTypes';
 import { runMovedDatabaseOwedPush } from '../repair/movedDatabase';
-import { throwIfSyncCancelled } from '../status/cancellation';
+import { rethrowIfSyncEnded, throwIfSyncCancelled } from '../status/cancellation';
 import { refuseForeignSlot } from './refuseForeignSlot';
 import type { SyncCycleContext } from './SyncCycleContext';
 import { emitSyncPhase } from './syncPhases';
@@ -34,6 +39,7 @@ export async function runOwedWork({ accountKey, signal }: SyncCycleContext): Pro
   const movedDatabase = { pushing: false };
   try {
     await purgeOnSyncSchemaChange();
+    if (readGlobalWatermark() === PULL_WATERMARK_FLOOR) await pullEverything(signal);
     await runOldCopyPush(signal);
     const owedPush = await runMovedDatabaseOwedPush(accountKey, signal, movedDatabase);
     if (movedDatabase.pushing) emitSyncPhase('pulling');
@@ -45,6 +51,19 @@ export async function runOwedWork({ accountKey, signal }: SyncCycleContext): Pro
     else if (!(error instanceof SyncCancelledError)) emitSyncPhase('error');
     else if (movedDatabase.pushing) emitSyncPhase('idle');
     throw error;
+  }
+}
+
+/** Else the next change of a row would take along to the server what this device has wrongly kept of others' work. */
+async function pullEverything(signal: AbortSignal): Promise<void> {
+  emitSyncPhase('pulling');
+  try {
+    const watermark = await runPullPhase(PULL_WATERMARK_FLOOR, signal);
+    throwIfSyncCancelled(signal);
+    if (watermark !== null) await saveGlobalWatermark(watermark);
+  } catch (error) {
+    rethrowIfSyncEnded(error);
+    log.note('[sync] not everything came before the push; changes are sent all the same', error);
   }
 }
 

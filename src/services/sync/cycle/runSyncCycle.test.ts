@@ -94,8 +94,10 @@ it('takes back after an update what an earlier version had kept although the ser
   await runSyncCycle();
   expect(await instructions()).toBe('Taken out');
   window.preferencesStorage.setString(`sync_schema_version_${window.accountKey}`, '7');
+  await update('mia-count', { kvt_requiredmaterial: 'Unsent' });
   await runSyncCycle();
   expect(await instructions()).toBeNull();
+  expect(serverGoal('mia-count')).toMatchObject({ kvt_instructions: null, kvt_requiredmaterial: 'Unsent' });
 });
 
 it('does not insist when the server refuses the pull', async () => {
