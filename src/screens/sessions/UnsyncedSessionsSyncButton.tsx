@@ -16,12 +16,14 @@ export function UnsyncedSessionsSyncButton({ theme = lightTheme }: { readonly th
   const isSyncing = useSyncStore(
     ({ syncInFlight, status }) => syncInFlight || IN_FLIGHT_SYNC_STATUSES.includes(status),
   );
+  // Beside changes that are sent without a sync one can start: a press that has begun must not get lost.
+  const isTaken = useSyncStore(({ syncInFlight }) => syncInFlight);
   const isLong = useLongSync(isSyncing);
   // biome-ignore lint/correctness/useExhaustiveDependencies: each change may allow the sync
   useEffect(() => useSessionsStore.getState().autoSyncUnsyncedNotice(), [isSyncing, isOnline]);
 
   const label = isLong ? 'Still syncing...' : isSyncing ? 'Syncing...' : 'Sync now';
-  const disabled = isSyncing || !isOnline;
+  const disabled = isTaken || !isOnline;
   const color = isOnline || isSyncing ? theme.primaryTextStrong : theme.textTertiary;
   return (
     <Touchable

@@ -32,7 +32,7 @@ const PROGRESS_TEXTS: Readonly<Record<string, string>> = {
 };
 
 export function SyncNowRow() {
-  const { isSyncing, outcome, saveError, triggerSync, clearSaveError } = useShownSync(rowOf);
+  const { isSyncing, isBusy, outcome, saveError, triggerSync, clearSaveError } = useShownSync(rowOf);
   const isOnline = useConnectivity();
   const palette = usePalette();
   const result = outcome && RESULTS[outcome];
@@ -43,26 +43,28 @@ export function SyncNowRow() {
         accessibilityRole="button"
         accessibilityLabel={result ? `Sync now. ${result.text}` : 'Sync now'}
         accessibilityHint={isSyncing ? 'A sync is already in progress' : 'Triggers a sync with the server'}
-        accessibilityState={{ disabled, busy: isSyncing }}
+        accessibilityState={{ disabled, busy: isBusy }}
         disabled={disabled}
         onPress={() => void triggerSync()}
         style={styles.button}
       >
-        {isSyncing ? (
-          <>
-            <Spinner size="small" color={palette.primary} />
-            <ProgressText />
-          </>
-        ) : (
-          <Text
-            style={[
-              typography.headline,
-              { color: isOnline ? palette.primaryTextStrong : palette.textTertiary },
-            ]}
-          >
-            Sync now
-          </Text>
-        )}
+        <View style={styles.content}>
+          {isBusy ? (
+            <>
+              <Spinner size="small" color={palette.primary} />
+              <ProgressText />
+            </>
+          ) : (
+            <Text
+              style={[
+                typography.headline,
+                { color: isOnline ? palette.primaryTextStrong : palette.textTertiary },
+              ]}
+            >
+              Sync now
+            </Text>
+          )}
+        </View>
       </Touchable>
       {result ? (
         <View style={[styles.badge, { backgroundColor: tinted(palette[result.color], '18') }]}>
@@ -92,21 +94,23 @@ function ProgressText() {
 }
 
 function rowOf(sync: SyncState & SyncActions) {
-  const { status, saveError, triggerSync, clearSaveError } = sync;
-  const isSyncing = isAnySyncRunning(sync);
-  const outcome = !isSyncing && (status === 'completed' || status === 'error') ? status : null;
-  return { isSyncing, outcome, saveError, triggerSync, clearSaveError };
+  const { status, syncInFlight: isSyncing, saveError, triggerSync, clearSaveError } = sync;
+  // Also while changes are sent without a sync, which can start beside that: a press that has begun must not get lost.
+  const isBusy = isAnySyncRunning(sync);
+  const outcome = !isBusy && (status === 'completed' || status === 'error') ? status : null;
+  return { isSyncing, isBusy, outcome, saveError, triggerSync, clearSaveError };
 }
 
 const styles = StyleSheet.create({
   block: { alignItems: 'center', gap: spacing.sm, padding: spacing.sm },
-  button: {
+  button: { justifyContent: 'center', alignSelf: 'stretch', minHeight: 44 },
+  // The page drops a press whose element goes before its end: it belongs to the button, whatever that says.
+  content: {
     flexDirection: 'row',
     alignItems: 'center',
     justifyContent: 'center',
-    alignSelf: 'stretch',
     gap: spacing.sm,
-    minHeight: 44,
+    pointerEvents: 'none',
   },
   badge: {
     flexDirection: 'row',
