@@ -64,6 +64,7 @@ async function connect(host: RunningHost): Promise<Omit<DesktopApp, keyof Runnin
   // Without a listener the test driver would answer the closing window's question itself.
   page.on('dialog', () => {});
   page.context().setDefaultTimeout(WAIT_MS);
+  await slowDown(page, Number(process.env.VIMA_SLOWDOWN ?? 1));
   await page.waitForURL((url) => !url.pathname.startsWith('/.host/'));
   await page.waitForLoadState();
   return {
@@ -76,6 +77,13 @@ async function connect(host: RunningHost): Promise<Omit<DesktopApp, keyof Runnin
       return path;
     },
   };
+}
+
+/** How many times slower the page computes, as on an old computer or a busy one. */
+async function slowDown(page: Page, rate: number): Promise<void> {
+  if (rate <= 1) return;
+  const tools = await page.context().newCDPSession(page);
+  await tools.send('Emulation.setCPUThrottlingRate', { rate });
 }
 
 /** The host as the command line starts it. */
