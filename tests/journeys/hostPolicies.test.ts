@@ -127,7 +127,7 @@ test("the engine's own windows stay away", async () => {
     const { targetInfos } = await session.send('Target.getTargets');
     return targetInfos.some((target) => target.targetId === targetId);
   };
-  await expect.poll(isOpen, { timeout: 20_000 }).toBe(false);
+  await expect.poll(isOpen).toBe(false);
 });
 
 test('the sign-in popup reaches its opener but neither the bridges nor the location', async () => {

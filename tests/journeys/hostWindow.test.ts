@@ -26,7 +26,7 @@ const BRIDGES = [
   '__appLifecycle',
 ];
 
-const POLL = { timeout: 20_000, interval: 100 };
+const POLL = { interval: 100 };
 
 let running: RunningHost | undefined;
 

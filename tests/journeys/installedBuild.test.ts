@@ -43,7 +43,7 @@ test('no page keeps developer tools open, since they would reach the keys of the
     const open = 'Target.openDevTools' as 'Target.activateTarget';
     const tools = (await session.send(open, { targetId: inspected })) as unknown as { targetId: string };
     const isOpen = async () => (await pages()).some(({ targetId }) => targetId === tools.targetId);
-    await expect.poll(isOpen, { timeout: 20_000 }).toBe(false);
+    await expect.poll(isOpen).toBe(false);
   }
 });
 

@@ -43,7 +43,7 @@ test('a drive needs its end, and reaches the server with it', async () => {
     server.control
       .rows('north', 'kvt_encounterassignment')
       .filter((row) => JSON.stringify(row).includes(server.ids['leo-home'] ?? '?'));
-  await expect.poll(() => drives().length, { timeout: 30_000 }).toBe(1);
+  await expect.poll(() => drives().length).toBe(1);
   expect(drives()[0]).toMatchObject({ kvt_duration: 45, kvt_mileage: 7.3 });
 });
 

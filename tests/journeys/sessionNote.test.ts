@@ -70,6 +70,6 @@ test('the saved narrative reaches the server', async () => {
   await page.getByRole('button', { name: 'Save Session Note' }).click();
   await page.getByRole('tab', { name: 'General', selected: true }).waitFor();
   await expect
-    .poll(() => JSON.stringify(server.control.rows('north', 'msemr_observation')), { timeout: 20_000 })
+    .poll(() => JSON.stringify(server.control.rows('north', 'msemr_observation')))
     .toContain('Mia asked for a break by herself.');
 });

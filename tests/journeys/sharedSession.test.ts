@@ -94,7 +94,7 @@ test('the note of a second device is kept there, and its author told of the othe
   await openNote(page);
   await summary(page).fill('Written on the tablet.');
   await saveNote(laptop.page);
-  await expect.poll(sentNotes, { timeout: 20_000 }).toContain('And much more. Bye.');
+  await expect.poll(sentNotes).toContain('And much more. Bye.');
   const rule = server.control.addRule({ match: { path: '/api/v1/pull*' }, do: { drop: 'before' } });
   await saveNote(page);
   server.control.removeRule(rule);
