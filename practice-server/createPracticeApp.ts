@@ -92,6 +92,7 @@ export function createPracticeApp(world: PracticeWorld, control: PracticeControl
 }
 
 function refusalResponse({ status, body, headers }: Refusal): Response {
+  if (status === 204) return new Response(null, { status, headers });
   if (typeof body === 'string') return new Response(body, { status, headers });
   return Response.json(body, { status, headers });
 }

@@ -16,10 +16,10 @@ export function refuseForeignAnswers(client: AxiosInstance): void {
 
 /**
  * For requests whose answer holds something, or says with a status of its own that it doesn't: 200 with nothing comes from
- * somebody on the way.
+ * somebody on the way. Where the answer always holds something, 204 does as well.
  */
-export function assertNotEmpty(answer: AxiosResponse<unknown>): void {
-  if (answer.status === 200 && answer.data === '') throw unansweredError(answer, 'nothing');
+export function assertNotEmpty(answer: AxiosResponse<unknown>, alwaysHolds = false): void {
+  if (answer.data === '' && (alwaysHolds || answer.status === 200)) throw unansweredError(answer, 'nothing');
 }
 
 /** As when the connection was lost: the request may have arrived, or not. */

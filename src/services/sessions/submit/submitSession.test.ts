@@ -110,10 +110,11 @@ describe.each(PUSH_PATHS)('a submit through the %s', (path) => {
   });
 
   it.each([
-    ['its sign-in page', '<!DOCTYPE html><title>Guest network</title>'],
-    ['nothing', ''],
-  ])('never was when a network answers with %s', async (_case, body) => {
-    server.control.addRule({ do: { status: 200, body } });
+    ['its sign-in page', { status: 200, body: '<!DOCTYPE html><title>Guest network</title>' }],
+    ['nothing', { status: 200, body: '' }],
+    ['a status for nothing', { status: 204 }],
+  ])('never was when a network answers with %s', async (_case, answer) => {
+    server.control.addRule({ do: answer });
     await expect(submit()).rejects.toThrow('Your session could not be sent to your organization.');
     expect(await status()).toBe('ReadytoSubmit');
   });

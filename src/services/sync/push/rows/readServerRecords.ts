@@ -6,6 +6,7 @@ import { logger } from '../../../../ground/logger/logger';
 import { BREADCRUMB_ONLY } from '../../../../ground/logger/logRecord';
 import { chunked } from '../../../../shared/chunked';
 import { apiClient } from '../../../api/apiClient';
+import { assertNotEmpty } from '../../../http/refuseForeignAnswers';
 import { httpStatusOf, isNoResponseError, isSignInNeededError } from '../../../http/requestErrors';
 import { fetchPullRecord } from '../../pull/requests/fetchPullRecord';
 import { createLimiter } from '../order/createLimiter';
@@ -80,11 +81,13 @@ async function readThroughRecordApi(
     EntityIds: ids,
     FieldsToGet: fields,
   };
-  const { data } = await apiClient.post<RecordGetAnswer | ''>('/api/record/get', request, {
+  const answer = await apiClient.post<RecordGetAnswer | ''>('/api/record/get', request, {
     timeout: READ_TIMEOUT_MS,
     readsOnly: true,
   });
-  return data || {};
+  // Whoever asks would take all of them for gone.
+  assertNotEmpty(answer);
+  return answer.data || {};
 }
 
 async function readThroughPlatform(

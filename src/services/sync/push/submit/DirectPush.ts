@@ -187,7 +187,7 @@ class DirectPush {
         { $type: REQUEST_TYPE, EntityLogicalName: entityLogicalName, Records },
         { expectSubject: cycleVerifiedSubject(this.context.signal) },
       );
-      assertNotEmpty(answer);
+      assertNotEmpty(answer, true);
       const entries = Object.entries(Object(answer.data));
       const versions = new Map(entries.map(([id, value]) => [id.toLowerCase(), value]));
       for (const { id } of chunk) {
