@@ -178,8 +178,9 @@ describe('a signature', () => {
 
   it('gets a second address when the first is refused, and is given up after that', async () => {
     const id = await sign();
+    const headers = { 'x-ms-error-code': 'AuthenticationFailed' };
     const refuseUploads = (times: number) =>
-      server.control.addRule({ match: { path: STORAGE }, times, do: { status: 403 } });
+      server.control.addRule({ match: { path: STORAGE }, times, do: { status: 403, headers } });
     refuseUploads(1);
     await window.push();
     await drain();
@@ -194,6 +195,18 @@ describe('a signature', () => {
       'Signatures sent for a submitted session.',
       expect.stringMatching(/^Signatures not/),
     ]);
+  });
+
+  it('is never given up because a filter blocks the way to the storage', async () => {
+    const id = await sign();
+    const rule = server.control.addRule({ match: { path: STORAGE }, do: { status: 403, body: 'Blocked' } });
+    await window.push();
+    await drain();
+    expect(await waiting()).toMatchObject([{ refusedAt: null }]);
+    server.control.removeRule(rule);
+    await window.rows('UPDATE signature_upload_queue SET nextAttemptAt = NULL');
+    await drain();
+    expect(drawings()).toContain(`signatures/${id}.svg`);
   });
 
   it('is never uploaded by somebody else', async () => {

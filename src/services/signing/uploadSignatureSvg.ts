@@ -11,7 +11,8 @@ import { getHeaderValue, parseRetryAfterMs } from '../http/retryAfter';
 import { SignatureUploadError } from '../sync/push/signatures/SignatureUploadError';
 
 const SERVER_CODE = /^[a-z_]{1,64}$/;
-const STORAGE_STATUS = /^Server returned (\d{3})/;
+/** The storage always names the reason of its 403; one without comes from a filter, which will be there again next time. */
+const STORAGE_STATUS = /^Server returned (?!403$)(\d{3})/;
 const NO_HOST_UPLOAD = 'SUPPORT_DB_UPLOAD_UNSUPPORTED';
 const NO_CONTAINER = 'ContainerNotFound';
 
