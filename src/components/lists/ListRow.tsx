@@ -92,9 +92,7 @@ function RowContent(props: ListRowProps) {
     <>
       <LeadingIcon {...props} />
       <View style={styles.texts}>
-        <Text numberOfLines={1} style={[typography.body, { color: labelColor }]}>
-          {props.label}
-        </Text>
+        <Text style={[typography.body, { color: labelColor }]}>{props.label}</Text>
         {sublabel ? (
           <Text
             numberOfLines={props.sublabelNumberOfLines ?? 1}

@@ -45,12 +45,7 @@ export const LearnerPaneRow = memo(function LearnerPaneRow(props: LearnerPaneRow
         style={styles.learner}
       >
         <Avatar initials={learnerInitials(learner)} name={name} size={26} color={palette.text} />
-        <Text
-          numberOfLines={1}
-          style={[styles.name, isSelected && styles.selectedName, { color: palette.text }]}
-        >
-          {name}
-        </Text>
+        <Text style={[styles.name, isSelected && styles.selectedName, { color: palette.text }]}>{name}</Text>
       </Touchable>
       {isSelected && onSelectTab ? (
         <TabShortcuts {...{ name, isDisabled, onSelectTab }} selectedTab={props.selectedTab} />

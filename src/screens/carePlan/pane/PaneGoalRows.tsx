@@ -60,7 +60,6 @@ export const PaneTargetRow = memo(function PaneTargetRow(props: PaneTargetRowPro
         <TargetStatus status={row.status} />
       </View>
       <Text
-        numberOfLines={2}
         style={[
           styles.targetName,
           { color: isSelected ? palette.accentTextStrong : palette.textSecondary },

@@ -115,9 +115,7 @@ export const TargetRow = memo(function TargetRow(props: TargetRowProps) {
       >
         <StatusIcon size={18} color={color} />
         <View style={styles.texts}>
-          <Text numberOfLines={2} style={[typography.body, { color: palette.textSecondary }]}>
-            {row.label}
-          </Text>
+          <Text style={[typography.body, { color: palette.textSecondary }]}>{row.label}</Text>
           {hasUnreadComment ? <UnreadCommentBadge /> : null}
         </View>
         <ListChevron />

@@ -41,10 +41,7 @@ export const TargetListRow = memo(function TargetListRow(props: TargetListRowPro
           style={styles.target}
         >
           <CheckCircle checked={inPlan || isChosen} disabled={inPlan} theme={palette} />
-          <Text
-            numberOfLines={1}
-            style={[styles.name, { color: inPlan ? palette.textSecondary : palette.text }]}
-          >
+          <Text style={[styles.name, { color: inPlan ? palette.textSecondary : palette.text }]}>
             {collapseLineBreaks(name)}
           </Text>
         </Touchable>

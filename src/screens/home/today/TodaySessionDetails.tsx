@@ -34,9 +34,7 @@ export function TodaySessionDetails({ session, state, now, onOpenSession }: Toda
   return (
     <View testID={`home-session-card-${state}`} style={styles.details}>
       <StateLine session={session} state={state} now={now} />
-      <Text numberOfLines={1} style={[typography.title3, { color: palette.text }]}>
-        {session.patientName}
-      </Text>
+      <Text style={[typography.title3, { color: palette.text }]}>{session.patientName}</Text>
       <Text style={[typography.subhead, { color: palette.textSecondary }]}>
         {`${sessionServiceName(session)} · ${timesOf(session, isRunning)}`}
       </Text>

@@ -49,9 +49,7 @@ export const TodoListRow = memo(function TodoListRow({ row, onPress }: TodoListR
       <TodoDateTile date={row.date} alert={alert} />
       <View style={styles.texts}>
         <View style={styles.titleLine}>
-          <Text numberOfLines={1} style={[typography.headline, styles.title, { color: palette.text }]}>
-            {title}
-          </Text>
+          <Text style={[typography.headline, styles.title, { color: palette.text }]}>{title}</Text>
           {tag ? <Tag text={tag} /> : null}
         </View>
         {subtitle ? (

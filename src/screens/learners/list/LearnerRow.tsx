@@ -28,7 +28,7 @@ export const LearnerRow = memo(function LearnerRow({ learner, onPress }: Learner
       {...rightClickProps((x, y) => showCopyMenu(name, x, y))}
       style={[styles.row, { backgroundColor: palette.surface }]}
     >
-      <Text numberOfLines={1} style={[typography.body, { color: palette.text }]}>
+      <Text style={[typography.body, { color: palette.text }]}>
         {firstName || lastName ? (
           <>
             {firstName ? `${firstName} ` : ''}

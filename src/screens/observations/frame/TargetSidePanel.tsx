@@ -92,7 +92,6 @@ function PanelHeader(props: TargetSidePanelProps & { readonly isObservation: boo
         ref={name}
         {...FOCUSED_BY_SCRIPT}
         accessibilityRole="header"
-        numberOfLines={2}
         style={[styles.name, { color: usePalette().text }, !left && styles.leading]}
       >
         {target.name}
@@ -181,7 +180,13 @@ function InstructionsTab({ target, instructionsNote }: TargetSidePanelProps) {
 
 const styles = StyleSheet.create({
   panel: { flex: 1 },
-  header: { flexDirection: 'row', alignItems: 'center', minHeight: 52, paddingHorizontal: spacing.sm },
+  header: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    minHeight: 52,
+    paddingHorizontal: spacing.sm,
+    paddingVertical: spacing.xs,
+  },
   name: { ...typography.headline, flex: 1, textAlign: 'center' },
   leading: { textAlign: 'left', paddingLeft: spacing.sm },
   spacer: { width: HEADER_SLOT_WIDTH },

@@ -46,7 +46,7 @@ export const PaneTargetRow = memo(function PaneTargetRow(props: PaneTargetRowPro
     >
       <View style={[styles.bar, { backgroundColor: accent }]} />
       <View style={styles.texts}>
-        <Text numberOfLines={2} style={[styles.name, { color: palette.text }, isSelected && styles.selected]}>
+        <Text style={[styles.name, { color: palette.text }, isSelected && styles.selected]}>
           {target.name}
         </Text>
         {target.type === 'behavior' && target.goalName ? (

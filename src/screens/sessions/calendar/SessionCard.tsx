@@ -64,9 +64,7 @@ export function SessionCard({
         {card.end ? <Text style={[styles.time, textIn(theme.textTertiaryStrong)]}>{card.end}</Text> : null}
       </View>
       <View style={styles.information}>
-        <Text numberOfLines={1} style={[typography.headline, textIn(theme.text)]}>
-          {card.name}
-        </Text>
+        <Text style={[typography.headline, textIn(theme.text)]}>{card.name}</Text>
         <Text style={[typography.caption1, textIn(theme.textSecondary)]}>{card.detail}</Text>
       </View>
       {card.isPlaceMissing ? (

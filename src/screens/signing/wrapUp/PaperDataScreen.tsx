@@ -86,9 +86,7 @@ const PaperDataCard = memo(function PaperDataCard({ row, onChangeText }: PaperDa
   return (
     <View style={[styles.card, { backgroundColor: palette.surface }]}>
       <View style={styles.texts}>
-        <Text numberOfLines={2} style={[typography.body, { color: palette.text }]}>
-          {name}
-        </Text>
+        <Text style={[typography.body, { color: palette.text }]}>{name}</Text>
         <Text style={[typography.caption1, { color: palette.textSecondary }]}>
           {formOfMeasureLabel(formOfMeasure)}
         </Text>

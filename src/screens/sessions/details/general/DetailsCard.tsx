@@ -45,9 +45,7 @@ function DetailsRow({ label, lines: [first, ...others], testID }: DetailsRowProp
     <View testID={testID} style={styles.row}>
       <Text style={[styles.label, { color: palette.textTertiaryStronger }]}>{label}</Text>
       <View style={styles.value}>
-        <Text numberOfLines={2} style={[typography.callout, { color: palette.text }]}>
-          {first || NONE}
-        </Text>
+        <Text style={[typography.callout, { color: palette.text }]}>{first || NONE}</Text>
         {others.filter(Boolean).map((line) => (
           <Text key={line} numberOfLines={2} style={[typography.subhead, { color: palette.textSecondary }]}>
             {line}

@@ -161,9 +161,7 @@ function TargetName({ target, onPress, isSessionInProgress, sessionDurationMinut
       onPress={() => onPress(target)}
       style={styles.name}
     >
-      <Text numberOfLines={2} style={[typography.callout, { color: palette.text }]}>
-        {name}
-      </Text>
+      <Text style={[typography.callout, { color: palette.text }]}>{name}</Text>
       {type === 'behavior' && goalName ? (
         <Text numberOfLines={1} style={[typography.caption1, { color: palette.textTertiaryStronger }]}>
           {goalName}

@@ -22,9 +22,7 @@ export function BreadcrumbTitle({ path, title, theme, style }: BreadcrumbTitlePr
         </SelectableText>
       ) : null}
       {title ? (
-        <SelectableText numberOfLines={1} style={[typography.headline, { color: theme.text }]}>
-          {title}
-        </SelectableText>
+        <SelectableText style={[typography.headline, { color: theme.text }]}>{title}</SelectableText>
       ) : null}
     </View>
   );
