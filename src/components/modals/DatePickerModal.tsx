@@ -1,7 +1,7 @@
 // The date picker of every date field. A pressed day is chosen at once: a popover at the click that opened it, else a
 // centred dialog, and a bottom sheet on narrow windows.
 import { startOfDay } from 'date-fns';
-import { StyleSheet, Text, View } from 'react-native';
+import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import {
   borderRadius,
   spacing,
@@ -96,16 +96,18 @@ function PickerContent(props: PickerContentProps) {
           <Text style={[styles.notificationText, { color: palette.textSecondary }]}>{notification}</Text>
         </View>
       ) : null}
-      <MonthCalendar
-        key={formatDateKey(displayedDate)}
-        displayedDate={displayedDate}
-        selectedDate={value}
-        minimumDate={props.minimumDate}
-        maximumDate={props.maximumDate}
-        weekStartsOn={props.weekStartsOn ?? calendarWeekStart}
-        theme={palette}
-        onDayPress={onConfirm}
-      />
+      <ScrollView style={styles.calendar}>
+        <MonthCalendar
+          key={formatDateKey(displayedDate)}
+          displayedDate={displayedDate}
+          selectedDate={value}
+          minimumDate={props.minimumDate}
+          maximumDate={props.maximumDate}
+          weekStartsOn={props.weekStartsOn ?? calendarWeekStart}
+          theme={palette}
+          onDayPress={onConfirm}
+        />
+      </ScrollView>
     </>
   );
 }
@@ -176,7 +178,14 @@ const styles = StyleSheet.create({
     overflow: 'hidden',
     boxShadow: '0px 10px 20px rgba(0, 0, 0, 0.28)',
   },
-  sheet: { borderTopLeftRadius: borderRadius.lg, borderTopRightRadius: borderRadius.lg, overflow: 'hidden' },
+  sheet: {
+    // In a low window the calendar scrolls below its toolbar.
+    flexShrink: 1,
+    borderTopLeftRadius: borderRadius.lg,
+    borderTopRightRadius: borderRadius.lg,
+    overflow: 'hidden',
+  },
+  calendar: { flexGrow: 0, flexShrink: 1 },
   toolbar: {
     flexDirection: 'row',
     alignItems: 'center',
