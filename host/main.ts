@@ -122,6 +122,8 @@ function start(): void {
   installReportPdfBridge({ ipcMain, BrowserWindow, session });
   installSupportDbUploadBridge({ ipcMain, getDbDir: () => userFile(DB_DIR_NAME), net, session });
   installDeviceLockBridge({ powerMonitor, appWindows });
+  // The system ends the engine's processes next, and the page could save nothing any more.
+  powerMonitor.on('shutdown', () => app.quit());
 
   const { ensureWorker } = installDesktopDbBridge({
     ipcMain,

@@ -1,7 +1,7 @@
 // The first day with the application: from the sign-in to one's own data and back to it after a restart, with changes in
 // both directions, a server that goes away, a lock, and a second person at the same device.
 import { once } from 'node:events';
-import { appendFileSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { beforeEach, expect, test } from 'vitest';
@@ -9,6 +9,7 @@ import type { PracticeServer } from '../../practice-server/startPracticeServer';
 import { choosePin, leaveFor, PIN, signIn, signInWithPin } from '../support/practiceUser';
 import type { DesktopApp } from '../support/window/desktopApp';
 import { startJourneyPerTest } from '../support/window/journey';
+import { createLoginService } from '../support/window/loginService';
 
 const journey = await startJourneyPerTest();
 const { server, userDataDir } = journey;
@@ -118,11 +119,8 @@ test('changes travel both ways; what the server never got outlives a killed appl
 });
 
 test('a locked machine locks the application before anybody sees it again; awake, it brings the news', async () => {
-  const signals = join(userDataDir(), 'signals');
-  writeFileSync(signals, '');
-  // Stands in for the tool that prints the login service's messages.
-  writeFileSync(join(userDataDir(), 'gdbus'), `#!/bin/sh\nexec tail -f ${signals}\n`, { mode: 0o755 });
-  const page = await launch({ PATH: `${userDataDir()}:${process.env.PATH}`, VIMA_LOG_API: '1' });
+  const loginService = createLoginService(userDataDir());
+  const page = await launch({ ...loginService.env, VIMA_LOG_API: '1' });
   await signInWithPin(app, 'Ada Moss');
   await page.getByText('Mia Stone').first().waitFor();
   await page.evaluate(() => {
@@ -135,7 +133,7 @@ test('a locked machine locks the application before anybody sees it again; awake
     });
     Object.assign(globalThis, { firstFrame });
   });
-  appendFileSync(signals, "/session/_31: PropertiesChanged ('Session', {'LockedHint': <true>}, @as [])\n");
+  loginService.say("PropertiesChanged ('Session', {'LockedHint': <true>}, @as [])");
   expect(await page.evaluate('firstFrame')).toBe(true);
   await page.getByText('Your device locked while Brevan Vima was in the background.').waitFor();
   await app.screenshot('first-light/10-locked');
@@ -150,10 +148,8 @@ test('a locked machine locks the application before anybody sees it again; awake
       const { now } = Date;
       Date.now = () => now() + asleepMs;
     }, 61_000);
-    appendFileSync(
-      signals,
-      '/login1: Manager.PrepareForSleep (false,)\n/session/_31: login1.Session.Unlock ()\n',
-    );
+    loginService.say('Manager.PrepareForSleep (false,)');
+    loginService.say('login1.Session.Unlock ()');
   };
   const renamed = page.getByText('Maya Stone');
   await expect.poll(() => wake().then(() => renamed.count()), PATIENCE).toBeGreaterThan(0);

@@ -1,11 +1,18 @@
 // What is typed into a field that saves when it is left, as the application locks over it: the text on the screen and the
 // one that is saved are the same afterwards.
+import { once } from 'node:events';
 import type { Page } from 'playwright-core';
-import { expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { leaveFor, PIN, signIn, signInWithPin } from '../support/practiceUser';
+import type { DesktopApp } from '../support/window/desktopApp';
 import { startJourneyPerTest } from '../support/window/journey';
+import { createLoginService } from '../support/window/loginService';
 
-const { launch, server } = await startJourneyPerTest();
+const { launch, server, userDataDir } = await startJourneyPerTest();
+
+beforeEach(() => {
+  server.control.reset();
+});
 
 const press = (page: Page, name: string | RegExp) =>
   page.getByRole('button', { name, exact: true }).last().click();
@@ -44,7 +51,7 @@ test('a time counts after the PIN as it did before', async () => {
   await page.getByTestId('ok-button').click();
   await page.getByTestId('sessions-list-view').waitFor();
   const planned = () => server.control.rows('north', 'kvt_encounterassignment').at(-1);
-  await expect.poll(() => planned()?.kvt_duration, { timeout: 30_000 }).toBe(90);
+  await expect.poll(() => planned()?.kvt_duration).toBe(90);
 });
 
 test('a form stays until it is saved when the server ends the session meanwhile', async () => {
@@ -66,12 +73,24 @@ test('a form stays until it is saved when the server ends the session meanwhile'
   server.control.setTokens({ refuseRefresh: null });
   await signIn(app, 'Ada Moss');
   const planned = () => server.control.rows('north', 'kvt_encounterassignment').at(-1);
-  await expect.poll(() => planned()?.kvt_duration, { timeout: 30_000 }).toBe(60);
+  await expect.poll(() => planned()?.kvt_duration).toBe(60);
 });
 
-test('a comment is there at the next start when the locked window was closed', async () => {
+type LoginService = ReturnType<typeof createLoginService>;
+
+test.each<[string, (app: DesktopApp, loginService: LoginService) => Promise<unknown>]>([
+  ['the locked window was closed', (app) => lock(app.page).then(app.close)],
+  [
+    'the machine was shut down',
+    (app, loginService) => {
+      loginService.say('Manager.PrepareForShutdown (true,)');
+      return once(app.process, 'exit');
+    },
+  ],
+])('a comment is there at the next start when %s', async (_name, end) => {
+  const loginService = createLoginService(userDataDir());
   const session = new Date().getHours() === 13 ? /^3:00 PM/ : /^1:00 PM/;
-  let app = await launch();
+  let app = await launch(loginService.env);
   await signInWithPin(app, 'Ada Moss');
   const openSession = async (page: Page) => {
     await page.getByTestId('tab-sessions').click();
@@ -82,8 +101,7 @@ test('a comment is there at the next start when the locked window was closed', a
   await app.page.getByLabel('Status: In progress').waitFor();
   await press(app.page, 'Names colors');
   await app.page.getByTestId('target-comment-composer').getByRole('textbox').fill('Needed a break');
-  await lock(app.page);
-  await app.close();
+  await end(app, loginService);
 
   app = await launch();
   await app.page.getByTestId('pin-input').fill(PIN);
