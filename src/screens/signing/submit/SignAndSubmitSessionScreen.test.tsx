@@ -287,14 +287,20 @@ it('asks for a new signature when the note was edited after the last one, not wh
   expect(isBlocked()).toBe('true');
 });
 
-it('says why a submit was refused, and keeps the signature for the next one', async () => {
-  submitSession.mockRejectedValueOnce(new Error('Cannot submit session: Your device is offline.'));
+it.each([
+  [new Error('Cannot submit session: Your device is offline.'), 'Your device is offline.'],
+  [
+    new Error('DESKTOP_DB_WORKER_GONE'),
+    'The submit was interrupted on this device. Please tap Submit again.',
+  ],
+])('says why a submit failed, and keeps the signature for the next one: %s', async (error, message) => {
+  submitSession.mockRejectedValueOnce(error);
   open();
   await signAndSubmit();
   await waitFor(() =>
     expect(alerts.last()).toMatchObject({
       title: 'Issue Submitting Session',
-      message: 'Your device is offline.',
+      message,
     }),
   );
   expect(await signed()).toEqual([]);

@@ -5,6 +5,7 @@ import { Alert } from 'react-native';
 import { useIsOpen } from '../../../components/hooks/useIsOpen';
 import { type ToastRequest, useToast } from '../../../components/toasts/toastContext';
 import { guardCurrentConnectionGeneration } from '../../../database/base/connectionGeneration';
+import { isDatabaseGoneError } from '../../../database/base/openFailures';
 import { logger } from '../../../ground/logger/logger';
 import { refusedWriteMessage } from '../../../ground/platform/CommandAdmissionClosedError';
 import { trackCommand } from '../../../ground/platform/commandGate';
@@ -57,6 +58,8 @@ const TIMES_CHANGED_TEXT =
   'This session’s times have changed since you opened this page. Please check them and tap Submit again.';
 const SIGNATURES_NOT_SAVED_TEXT =
   'Your session was submitted, but its signatures could not be saved. Please tap Submit again to save them.';
+/** The server may have it: a second submit of it finds out, and moves nothing. */
+const INTERRUPTED_TEXT = 'The submit was interrupted on this device. Please tap Submit again.';
 const NOTE_LABEL = 'Session note';
 const CAREGIVER_SENT_TEXT = 'The caregiver’s signature is added to it.';
 const CAREGIVER_DROPPED_TEXT =
@@ -249,6 +252,7 @@ function reportFailure(error: unknown, isSubmitted: boolean): void {
     (isSubmitted && SIGNATURES_NOT_SAVED_TEXT) ||
       refusal ||
       refusedWriteMessage(error) ||
+      (isDatabaseGoneError(error) && INTERRUPTED_TEXT) ||
       'There was an issue submitting your session. Please reach out to support.',
   );
 }
