@@ -70,6 +70,11 @@ describe('failures while a database is prepared', () => {
       { needsReauth: true, message: expect.stringContaining('signed in as b@practice.example') },
     ],
     ['a refused answer', answered(403), { needsReauth: true, httpStatus: 403 }],
+    [
+      'a database that went away',
+      new Error('DESKTOP_DB_WORKER_GONE'),
+      { message: expect.stringContaining('nothing has been deleted') },
+    ],
     ['an unknown account', answered(404), { needsReauth: false, needsAccountSetup: false }],
     [
       'no key yet',

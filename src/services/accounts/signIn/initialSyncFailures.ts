@@ -4,7 +4,7 @@
 import {
   DATABASE_STORAGE,
   DATABASE_UNREADABLE,
-  isDatabaseClosedError,
+  isDatabaseGoneError,
   isStorageFullError,
 } from '../../../database/base/openFailures';
 import { describeUnsyncedWorkKept, isUnsyncedWorkKeptError } from '../../../database/custody/custodyErrors';
@@ -151,7 +151,7 @@ function judgeIdentity(error: unknown): Verdict | null {
 }
 
 function judgeDatabase(error: unknown, facts: Facts): Verdict | null {
-  if (openFailureOf(error) === DATABASE_UNREADABLE || isDatabaseClosedError(error)) {
+  if (openFailureOf(error) === DATABASE_UNREADABLE || isDatabaseGoneError(error)) {
     return { message: DB_SLOTS_UNREADABLE_MESSAGE };
   }
   if (facts.isDbOpenFailed) {
