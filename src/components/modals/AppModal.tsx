@@ -47,7 +47,7 @@ export function AppModal({
   const hostsSheet = sheetVisible && !noBugButton && topModalId === id;
   return (
     <Modal {...props} presentationStyle={presentationFor(presentationStyle)} onShow={handleShow}>
-      <View ref={content} tabIndex={-1} style={styles.content}>
+      <View ref={content} tabIndex={-1} dataSet={{ holdsFocus: 'true' }} style={styles.content}>
         <FocusReturn content={content} isOpen={visible} />
         {children}
         {hostsSheet && HostedSheet ? (
@@ -80,7 +80,6 @@ function settleDialog(content: unknown): void {
 }
 
 const styles = StyleSheet.create({
-  // It holds the focus only until a control does.
-  content: { flex: 1, outlineWidth: 0 },
+  content: { flex: 1 },
   feedback: { ...StyleSheet.absoluteFillObject, zIndex: 10_000 },
 });
