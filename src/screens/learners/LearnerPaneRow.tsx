@@ -104,7 +104,7 @@ const styles = StyleSheet.create({
     paddingVertical: 7,
     paddingLeft: spacing.sm,
   },
-  name: { ...typography.subhead, flex: 1, fontSize: 13 },
+  name: { ...typography.subhead, flex: 1, minWidth: 0, fontSize: 13 },
   selectedName: { fontWeight: '600' },
   tabs: { flexDirection: 'row', gap: 2 },
   tab: { width: 26, height: 26, borderRadius: 13, alignItems: 'center', justifyContent: 'center' },

@@ -113,7 +113,7 @@ const styles = StyleSheet.create({
   },
   texts: { flex: 1, minWidth: 0 },
   titleLine: { flexDirection: 'row', alignItems: 'center', gap: spacing.sm },
-  title: { flexShrink: 1 },
+  title: { flexShrink: 1, minWidth: 0 },
   tag: { paddingHorizontal: 6, paddingVertical: 1, borderRadius: 6 },
   tagText: { ...typography.caption2, fontWeight: '700' },
   dateTile: {

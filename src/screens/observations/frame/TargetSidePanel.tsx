@@ -187,7 +187,7 @@ const styles = StyleSheet.create({
     paddingHorizontal: spacing.sm,
     paddingVertical: spacing.xs,
   },
-  name: { ...typography.headline, flex: 1, textAlign: 'center' },
+  name: { ...typography.headline, flex: 1, minWidth: 0, textAlign: 'center' },
   leading: { textAlign: 'left', paddingLeft: spacing.sm },
   spacer: { width: HEADER_SLOT_WIDTH },
   body: { flex: 1 },
