@@ -165,6 +165,7 @@ describe('sessions', () => {
               Item1: session,
               Item2: {
                 ...submit,
+                kvt_submittedon: '2025-05-03 16:00:00',
                 'kvt_Encounter@odata.bind': `/msemr_encounters(${id('session-ready-encounter')})`,
               },
             },
@@ -177,12 +178,13 @@ describe('sessions', () => {
       json({
         EntityLogicalName: 'kvt_encounterassignment',
         EntityIds: [session, crypto.randomUUID()],
-        FieldsToGet: ['kvt_encounter', 'statuscode'],
+        FieldsToGet: ['kvt_encounter', 'kvt_submittedon', 'statuscode'],
       }),
     );
     expect(await answer.json()).toEqual({
       [session]: {
         kvt_encounter: id('session-ready-encounter'),
+        kvt_submittedon: '2025-05-03T16:00:00Z',
         statuscode: 862590008,
         version: versions[session],
       },

@@ -1,5 +1,5 @@
 // Turns a value that a client sent into the form that the server stores: codes for option sets,
-// real booleans and numbers, ids in lower case. Dates stay exactly as they were sent.
+// real booleans and numbers, ids in lower case. Dates stay as they were sent, but always say that they are in UTC.
 
 import type { Column } from './tables';
 
@@ -11,6 +11,8 @@ export class InvalidValueError extends Error {
 
 const TRUE_TEXTS = new Set(['1', 'true', 'yes']);
 const FALSE_TEXTS = new Set(['0', 'false', 'no']);
+/** A submit through the record service sends times in this form. */
+const TIME_WITHOUT_ZONE = /^(\d{4}-\d\d-\d\d)[ T](\d\d:\d\d:\d\d(?:\.\d+)?)$/;
 
 export function storedValue({ name, type, options, lookup }: Column, value: unknown): Value {
   if (value === null || value === undefined || value === '') return null;
@@ -33,7 +35,7 @@ export function storedValue({ name, type, options, lookup }: Column, value: unkn
   }
   if (type === 'date') {
     if (typeof value !== 'string' || Number.isNaN(Date.parse(value))) throw refuse();
-    return value;
+    return value.replace(TIME_WITHOUT_ZONE, '$1T$2Z');
   }
   if (typeof value === 'object') throw refuse();
   // The number on an insurance card ends in "id", too.
