@@ -111,6 +111,21 @@ it('leads from the queue to what was recorded of a behavior', async () => {
   );
 });
 
+it.each([
+  [900, false],
+  [320, true],
+])('in a window %i high the decisions scroll with the page: %s', async (height, areInPage) => {
+  const setHeight = (value: number) => {
+    Object.defineProperty(document.documentElement, 'clientHeight', { value, configurable: true });
+    window.dispatchEvent(new Event('resize'));
+  };
+  setHeight(height);
+  openReview();
+  const actions = await screen.findByTestId('abc-review-actions');
+  expect(screen.getByTestId('abc-review-scroll').contains(actions)).toBe(areInPage);
+  setHeight(900);
+});
+
 it('shows what a sync brings while people look at it', async () => {
   const landSync = catchSyncs();
   renderRoute('AbcReviewQueue', { patientId: clinical.id('mia') }, AbcReviewQueueScreen);

@@ -3,7 +3,7 @@
 import { type RouteProp, useNavigation, useRoute } from '@react-navigation/native';
 import type { StackNavigationProp } from '@react-navigation/stack';
 import { useState } from 'react';
-import { ScrollView, StyleSheet, Text, View } from 'react-native';
+import { ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { InfoBanner } from '../../../../components/banners/InfoBanner';
 import { SmallButton } from '../../../../components/buttons/SmallButton';
@@ -23,6 +23,9 @@ import { type OpenSheet, ReviewSheets } from './ReviewSheets';
 import { recordedByText, topOption } from './reviewTexts';
 import { type BehaviorReview, useBehaviorReview } from './useBehaviorReview';
 import { useReviewOutcomes } from './useReviewOutcomes';
+
+/** Lowest window, in enlarged points, that shows something above the footer. */
+const FOOTER_MIN_WINDOW_HEIGHT = 440;
 
 export function AbcBehaviorReview() {
   const { params } = useRoute<RouteProp<StudentsParams, 'AbcBehaviorReview'>>();
@@ -77,8 +80,9 @@ function LoadedReview({ review }: { readonly review: BehaviorReview }) {
   const { bottom } = useSafeAreaInsets();
   const outcomes = useReviewOutcomes(params);
   const [sheet, setSheet] = useState<OpenSheet>(null);
-  // Large text would leave no room above a footer.
-  const areActionsInBody = useIsLargeFontScale();
+  const isLowWindow = useWindowDimensions().height < FOOTER_MIN_WINDOW_HEIGHT;
+  // Large text or an enlarged page would leave no room above a footer.
+  const areActionsInBody = useIsLargeFontScale() || isLowWindow;
   const { observations, description } = review;
   const actions = canEditCarePlan ? (
     <ReviewActions
