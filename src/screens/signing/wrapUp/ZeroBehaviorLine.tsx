@@ -39,9 +39,7 @@ export const ZeroBehaviorLine = memo(function ZeroBehaviorLine(props: ZeroBehavi
         style={styles.line}
       >
         <View style={styles.texts}>
-          <Text numberOfLines={2} style={[typography.body, { color: text }]}>
-            {row.name}
-          </Text>
+          <Text style={[typography.body, { color: text }]}>{row.name}</Text>
           <Text style={[typography.caption1, { color: textSecondary }]}>{measureLabel(row)}</Text>
         </View>
         <PickerToggleRow
