@@ -53,8 +53,8 @@ export const envDiscoveryService = {
         timeout: REQUEST_TIMEOUT_MS,
       });
       // Nobody is told that they have no environment because an answer was empty.
-      if (!Array.isArray(data)) throw new Error(`the answer is no list but ${typeof data}`);
-      const rows: Partial<DiscoveredEnv>[] = data;
+      if (typeof data === 'string') throw new Error('the answer is a text');
+      const rows: Partial<DiscoveredEnv>[] = Array.isArray(data) ? data : [];
       const usable = rows.filter((row) => row && isUsableEnvironment(row)) as DiscoveredEnv[];
       const dropped = rows.length - usable.length;
       if (dropped > 0) log.warn(`discover-envs: dropped ${dropped} row(s) missing ostrelUrl/initialSyncUrl`);
