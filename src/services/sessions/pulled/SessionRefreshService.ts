@@ -147,9 +147,9 @@ function storedValue(value: unknown): SqlValue {
   return typeof value === 'number' ? value : null;
 }
 
-/** One moment may be stored in two forms. */
+/** One moment may be stored in two forms, and a number come as text. */
 function isSameValue(first: SqlValue, second: SqlValue): boolean {
-  if (first === second) return true;
+  if (String(first) === String(second)) return true;
   return (
     typeof first === 'string' && typeof second === 'string' && parseDateMs(first) === parseDateMs(second)
   );

@@ -97,6 +97,13 @@ describe('the times on the server', () => {
     expect(await sessions.getAssignmentById(session())).toEqual({ ...stored, duration: 55 });
   });
 
+  it('have not changed where a number comes as text', async () => {
+    await sessions.updateEncounterAssignmentLocalOnly(session(), { kvt_duration: 55 });
+    serverHolds({ kvt_duration: '55', version: '7' });
+    const change = await SessionRefreshService.fetchAndApplyRemoteSession(session());
+    expect(change?.changedFields).toEqual([]);
+  });
+
   it('are unknown without an answer', async () => {
     vi.mocked(readServerRecords).mockResolvedValue([null]);
     expect(await SessionRefreshService.fetchAndApplyRemoteSession(session())).toBeNull();
