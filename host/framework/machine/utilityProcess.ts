@@ -16,6 +16,7 @@ import type {
   UtilityProcessOptions,
 } from '../types';
 import { holdPorts, type PortHolder, portIds } from '../window/messagePorts';
+import { sendSocket } from './sendSocket';
 
 export type WorkerMessage =
   | { type: 'message'; data: unknown; ports: string[] }
@@ -69,9 +70,11 @@ class WorkerProcess
 
   private send(message: WorkerMessage, socket?: Socket): void {
     // A worker that has ended takes nothing: the page sees its port close and asks again.
-    this.child.send(message as Serializable, socket, {}, (error) => {
+    const onSent = (error: Error | null) => {
       if (error) socket?.destroy();
-    });
+    };
+    if (socket) sendSocket(this.child, message as Serializable, socket, onSent);
+    else this.child.send(message as Serializable, onSent);
   }
 }
 
