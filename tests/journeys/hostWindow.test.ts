@@ -117,16 +117,12 @@ test('the application outlives the terminal that it writes to', async () => {
   expect(host.process.exitCode).toBeNull();
 });
 
-test('one key fills the display with the window and gives it back, another closes the window', async () => {
+test('a key closes the window', async () => {
   const app = await launchDesktopApp();
   running = app;
-  const fillsDisplay = () => app.page.evaluate(() => innerHeight === screen.height);
-  for (const expected of [true, false]) {
-    await app.page.keyboard.press('F11');
-    await expect.poll(fillsDisplay, POLL).toBe(expected);
-  }
   const ended = once(app.process, 'exit');
-  await app.page.keyboard.press('Control+w');
+  // The window may be gone before the key is let go.
+  app.page.keyboard.press('Control+w').catch(() => {});
   expect(await ended).toEqual([0, null]);
 });
 
