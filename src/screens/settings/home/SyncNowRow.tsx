@@ -48,23 +48,21 @@ export function SyncNowRow() {
         onPress={() => void triggerSync()}
         style={styles.button}
       >
-        <View style={styles.content}>
-          {isBusy ? (
-            <>
-              <Spinner size="small" color={palette.primary} />
-              <ProgressText />
-            </>
-          ) : (
-            <Text
-              style={[
-                typography.headline,
-                { color: isOnline ? palette.primaryTextStrong : palette.textTertiary },
-              ]}
-            >
-              Sync now
-            </Text>
-          )}
-        </View>
+        {isBusy ? (
+          <>
+            <Spinner size="small" color={palette.primary} />
+            <ProgressText />
+          </>
+        ) : (
+          <Text
+            style={[
+              typography.headline,
+              { color: isOnline ? palette.primaryTextStrong : palette.textTertiary },
+            ]}
+          >
+            Sync now
+          </Text>
+        )}
       </Touchable>
       {result ? (
         <View style={[styles.badge, { backgroundColor: tinted(palette[result.color], '18') }]}>
@@ -103,14 +101,15 @@ function rowOf(sync: SyncState & SyncActions) {
 
 const styles = StyleSheet.create({
   block: { alignItems: 'center', gap: spacing.sm, padding: spacing.sm },
-  button: { justifyContent: 'center', alignSelf: 'stretch', minHeight: 44 },
-  // The page drops a press whose element goes before its end: it belongs to the button, whatever that says.
-  content: {
+  button: {
     flexDirection: 'row',
     alignItems: 'center',
     justifyContent: 'center',
+    alignSelf: 'stretch',
     gap: spacing.sm,
-    pointerEvents: 'none',
+    minHeight: 44,
+    // The page drops a press whose element goes before its end: it belongs to the button, whatever that says.
+    pointerEvents: 'box-only',
   },
   badge: {
     flexDirection: 'row',
