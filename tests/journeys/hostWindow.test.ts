@@ -117,9 +117,16 @@ test('the application outlives the terminal that it writes to', async () => {
   expect(host.process.exitCode).toBeNull();
 });
 
-test('a key closes the window', async () => {
+test('one key fills the display with the window and gives it back, another closes the window', async () => {
   const app = await launchDesktopApp();
   running = app;
+  const session = await app.page.context().newCDPSession(app.page);
+  // A display without a window manager leaves the size as it is.
+  const windowState = async () => (await session.send('Browser.getWindowForTarget')).bounds.windowState;
+  for (const expected of ['fullscreen', 'normal']) {
+    await app.page.keyboard.press('F11');
+    await expect.poll(windowState, POLL).toBe(expected);
+  }
   const ended = once(app.process, 'exit');
   // The window may be gone before the key is let go.
   app.page.keyboard.press('Control+w').catch(() => {});
