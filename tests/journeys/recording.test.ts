@@ -13,13 +13,15 @@ const server = await startPracticeServer({
   publicUrl: `https://localhost:${PUBLIC_PORT}`,
   flags: 'all',
 });
+/** The host also writes down what the interface logs. */
+const LOGGED = { VIMA_LOG_LEVEL: 'info', VIMA_LOG_API: '1' };
 let app: DesktopApp;
 
 beforeAll(async () => {
   server.control.changeRow('north', 'kvt_encounterassignment', server.ids['session-ready'] ?? '', {
     statuscode: 'InProgress',
   });
-  app = await launchDesktopApp({ practiceServer: server });
+  app = await launchDesktopApp({ practiceServer: server, env: LOGGED });
   await signInWithPin(app, 'Ada Moss');
   await app.page.getByTestId('tab-sessions').click();
   await app.page.getByTestId('session-card').filter({ hasText: '9:30 AM' }).first().click();
@@ -51,6 +53,14 @@ test('a key that is held records one trial', async () => {
 });
 
 test('trials are kept that are tapped while the database is opened again', async () => {
+  const summaryId = combineGuids(server.ids['mia-trials'], server.ids['session-ready']);
+  const stored = () =>
+    server.control
+      .rows('north', 'msemr_observationcomponent')
+      .filter((row) => JSON.stringify(row).includes(summaryId)).length;
+  // What is cut off on its way to the server waits five minutes, and later changes of its row with it.
+  await expect.poll(stored, { timeout: 60_000 }).toBe(6);
+  await expect.poll(() => app.output(), { timeout: 60_000 }).toMatch(/pushed ([1-9]\d*)\/\1 changes/);
   const processes = execFileSync('ps', ['-eo', 'pid=,ppid=,args='], { encoding: 'utf8' }).split('\n');
   const worker = processes
     .map((line) => line.trim().split(/\s+/))
@@ -60,11 +70,6 @@ test('trials are kept that are tapped while the database is opened again', async
     await yes().click();
     await trial(number).waitFor();
   }
-  const summaryId = combineGuids(server.ids['mia-trials'], server.ids['session-ready']);
-  const stored = () =>
-    server.control
-      .rows('north', 'msemr_observationcomponent')
-      .filter((row) => JSON.stringify(row).includes(summaryId)).length;
   await expect.poll(stored, { timeout: 60_000 }).toBe(9);
 });
 
