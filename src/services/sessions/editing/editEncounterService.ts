@@ -1,13 +1,16 @@
 // Moves a session: its encounter and the practitioner's part in it change together or not at all. Only what the user changed
 // is written. Whatever keeps the change from being written rejects.
-import { startOfToday } from 'date-fns';
+import { endOfToday, startOfToday } from 'date-fns';
 import { SESSION_SERVICE_TYPE_CODES } from '../../../config/optionSets';
 import { guardCurrentConnectionGeneration } from '../../../database/base/connectionGeneration';
 import { databaseService } from '../../../database/databaseService';
 import { formatDate, formatTime } from '../../../ground/dates/formatDates';
 import { runEncounterServicesCommand } from '../../../ground/platform/commandGate';
 import { changeAndSend, type QueuedWriter, type RowFields, updateRow } from '../../../queries/queuedWrites';
-import { isSessionRecorded } from '../../../queries/sessions/sessionDataState';
+import {
+  encounterServiceHasObservations,
+  isSessionRecorded,
+} from '../../../queries/sessions/sessionDataState';
 import { type EncounterAssignment, getAssignmentById } from '../../../queries/sessions/sessions';
 import { changedFields } from '../../../shared/edits/mergeEdit';
 import { type DriveTimeRouteInput, driveTimeRouteFields } from '../../../shared/sessions/driveTime';
@@ -55,6 +58,8 @@ const CLOSED_TEXTS: Readonly<Record<string, string>> = {
   PendingDelete: DEACTIVATED_TEXT,
 };
 const RUNNING_TEXT = 'This session is in progress and has data. End it before you move it to another day.';
+const DATA_TEXT =
+  'Data were recorded in this session in the meantime. Open it again to see what can still be changed.';
 
 export const editEncounterService = {
   /** The check throws once the edit must not be written any more. */
@@ -74,6 +79,7 @@ async function writeEdit(edit: SessionEdit, check: () => void): Promise<void> {
     check();
     const session = await readEditable(edit.sessionId);
     if (times) assertSameTimes(session, edit.shown);
+    await assertFitsData(session, edit, changes);
     await writeFields(tx, edit, session, changes, times);
     return session;
   });
@@ -116,6 +122,21 @@ function assertSameTimes({ periodStart, periodEnd }: EncounterAssignment, shown?
     `This session was moved in the meantime, to ${formatDate(periodStart)}, ${formatTime(periodStart)} – ` +
       `${formatTime(periodEnd)}. Open it again to change its times.`,
   );
+}
+
+/**
+ * The form offers neither another service, which may be another learner's, nor a day to come for a session that has data; but
+ * these may be newer than the form.
+ */
+async function assertFitsData(
+  session: EncounterAssignment,
+  { shown, startTimeLocal }: SessionEdit,
+  changes: Partial<SessionDetails>,
+): Promise<void> {
+  const hasNewService = shown !== undefined && 'carePlanActivityId' in changes;
+  const isPutOff = 'startTimeLocal' in changes && startTimeLocal > endOfToday() && !isRunning(session);
+  if (!hasNewService && !isPutOff) return;
+  if (await encounterServiceHasObservations(session.id)) throw new Error(DATA_TEXT);
 }
 
 async function writeFields(

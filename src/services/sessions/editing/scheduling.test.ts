@@ -137,6 +137,28 @@ describe('moving a session', () => {
       expect(await row()).toMatchObject({ kvt_validationstatus: 'Passed' });
     });
 
+    it.each<[string, () => Partial<SessionEdit>]>([
+      ['given to another learner', () => ({ carePlanActivityId: clinical.id('leo-activity-direct') })],
+      [
+        'put off',
+        () => ({
+          startTimeLocal: addDays(new Date(), 7),
+          endTimeLocal: addDays(addMinutes(new Date(), 60), 7),
+        }),
+      ],
+    ])('is not %s once it has data', async (_name, change) => {
+      const stored = await getSessionForEdit(edit().sessionId);
+      const shown = {
+        ...details(),
+        startTimeLocal: new Date(stored?.startDate ?? ''),
+        endTimeLocal: new Date(stored?.endDate ?? ''),
+      };
+      await expect(editEncounterService.edit(edit({ ...shown, shown, ...change() }))).rejects.toThrow(
+        'Data were recorded in this session in the meantime',
+      );
+      expect(await getSessionForEdit(edit().sessionId)).toEqual(stored);
+    });
+
     it('leaves the new times to whoever made them, and tells the user', async () => {
       const longer = edit({ ...details(), shown: details(), endTimeLocal: addMinutes(at11 as Date, 15) });
       const newEnd = format(addMinutes(at18 as Date, 45), 'h:mm');
