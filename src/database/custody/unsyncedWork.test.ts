@@ -33,6 +33,11 @@ it.each<[name: string, sql: string, count: number | null]>([
     `${QUEUE} CREATE TABLE signature_upload_queue (svg TEXT); INSERT INTO signature_upload_queue VALUES ('a'), ('b');`,
     3,
   ],
+  [
+    'signed notes that the server has yet to keep',
+    `${QUEUE} CREATE TABLE session_note_version_pending (a); INSERT INTO session_note_version_pending VALUES (1), (2);`,
+    3,
+  ],
 ])('counts the unsynced work of %s', async (_, sql, count) => {
   const database = await openMemoryImage(databaseImage({ sql }));
   expect(await countDatabaseUnsyncedWork(memoryRunner(database))).toBe(count);

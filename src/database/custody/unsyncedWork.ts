@@ -40,11 +40,13 @@ export const KEPT_SIGNATURES_PREFIX = 'SubmitSignatures:';
 const KEPT_SIGNATURES = `AppLocalVariable
   WHERE variable_name LIKE '${KEPT_SIGNATURES_PREFIX}%' AND variable_value NOT LIKE '%"failedAtMs":%'`;
 
+const NOTE_VERSIONS = 'session_note_version_pending';
+
 const log = logger.child('DatabaseService.web');
 
 let hasWarned = false;
 
-/** Queued changes, and signatures still to store or upload, or null when the database cannot tell. */
+/** Queued changes, signatures and signed notes that the server hasn't got yet, or null when the database cannot tell. */
 export async function countDatabaseUnsyncedWork(db: SqlRunner): Promise<number | null> {
   try {
     const tables = (
@@ -54,7 +56,8 @@ export async function countDatabaseUnsyncedWork(db: SqlRunner): Promise<number |
     const changes = await countRows(db, '__pending_changes');
     const signatures = tables.includes('signature_upload_queue') ? await countOpenSignatures(db) : 0;
     const kept = tables.includes('AppLocalVariable') ? await countRows(db, KEPT_SIGNATURES) : 0;
-    const total = changes + signatures + kept;
+    const noteVersions = tables.includes(NOTE_VERSIONS) ? await countRows(db, NOTE_VERSIONS) : 0;
+    const total = changes + signatures + kept + noteVersions;
     return Number.isFinite(total) ? total : null;
   } catch {
     return null;

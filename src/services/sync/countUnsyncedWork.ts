@@ -1,14 +1,16 @@
 import { databaseService } from '../../database/databaseService';
+import { countOwedNoteVersions } from './push/signatures/sessionNoteVersionQueue';
 import { ListenerList } from './scheduler/ListenerList';
 import { syncParts } from './syncParts';
 
-/** The open account's queued changes and signature drawings that have not left this device. */
+/** The open account's queued changes and signature drawings, and signed notes that the server has yet to keep. */
 export async function countUnsyncedWork(): Promise<number> {
-  const [changes, signatures] = await Promise.all([
+  const [changes, signatures, noteVersions] = await Promise.all([
     databaseService.getPendingChangeCount(),
     syncParts.countQueuedSignatureUploads(),
+    countOwedNoteVersions(),
   ]);
-  return changes + signatures;
+  return changes + signatures + noteVersions;
 }
 
 const sentApart = new ListenerList<[]>();

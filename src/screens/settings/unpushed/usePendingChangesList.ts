@@ -4,6 +4,7 @@ import { databaseService } from '../../../database/databaseService';
 import { errorMessage } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
 import { listQueuedSignatureUploads } from '../../../services/signing/signatureUploadQueue';
+import { listOwedNoteVersions } from '../../../services/sync/push/signatures/sessionNoteVersionQueue';
 import type { QueuedChange } from '../../../services/sync/status/pendingChangeTexts';
 import { pushRefusalReasonsFor } from '../../../services/sync/status/pushRefusalReasons';
 
@@ -49,13 +50,13 @@ export function usePendingChangesList(isVisible: boolean, count: number): Pendin
   return { rows, refused, refresh };
 }
 
-/** Everything that the count of unsynced work counts: a signature's drawing is sent apart from its record. */
+/** Everything that the count of unsynced work counts: drawings of signatures and signed notes are sent apart. */
 async function readQueue(): Promise<readonly QueuedChange[] | null> {
   try {
     const changes: readonly QueuedChange[] = await databaseService.getPendingChanges();
-    const drawings = await listQueuedSignatureUploads();
-    if (drawings.length === 0) return changes;
-    return [...changes, ...drawings].sort((a, b) => Date.parse(a.createdAt) - Date.parse(b.createdAt));
+    const sentApart = [...(await listQueuedSignatureUploads()), ...(await listOwedNoteVersions())];
+    if (sentApart.length === 0) return changes;
+    return [...changes, ...sentApart].sort((a, b) => Date.parse(a.createdAt) - Date.parse(b.createdAt));
   } catch (error) {
     log.note(`could not read the pending-change queue: ${errorMessage(error)}`);
     return null;

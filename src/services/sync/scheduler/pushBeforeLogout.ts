@@ -11,6 +11,7 @@ import { drainSyncConflictUploads } from '../conflict/syncConflictUploads';
 import { countUnsyncedWork } from '../countUnsyncedWork';
 import { loadSyncEngine } from '../loadSyncEngine';
 import { retryHeldChangesNow } from '../push/order/pushLanes';
+import { countOwedNoteVersions } from '../push/signatures/sessionNoteVersionQueue';
 import { cancelInFlightSync } from '../status/cancellation';
 import { syncParts } from '../syncParts';
 import type { SchedulerState } from './SchedulerState';
@@ -40,7 +41,6 @@ export async function pushBeforeLogout(state: SchedulerState): Promise<void> {
   }
   state.isPaused = false;
   state.lastError = null;
-  retryHeldChangesNow();
   await pushWithinLimit(state);
   state.isPaused = true;
 
@@ -58,16 +58,27 @@ async function pushWithinLimit(state: SchedulerState): Promise<void> {
     log.note('pre-logout push exceeded 8s — aborting so it stops before DB teardown');
     controller.abort();
   }, PUSH_ABORT_MS);
-  const push = loadSyncEngine()
-    .then(({ startPush }) => startPush(controller.signal))
-    .catch((error: unknown) => {
-      state.lastError ??= error;
-      const tags = error instanceof SyncCancelledError ? [BREADCRUMB_ONLY] : authFailureLogTags(error);
-      log.warn('pre-logout push failed, continuing logout', error, ...tags);
-    });
+  const push = pushEverything(controller.signal).catch((error: unknown) => {
+    state.lastError ??= error;
+    const tags = error instanceof SyncCancelledError ? [BREADCRUMB_ONLY] : authFailureLogTags(error);
+    log.warn('pre-logout push failed, continuing logout', error, ...tags);
+  });
   await settleWithin(push, PUSH_BACKSTOP_MS);
   clearTimeout(timer);
   controller.abort();
+}
+
+/** A push has the server keep a few signed notes at most, and what was changed in the others' sessions stays behind. */
+async function pushEverything(signal: AbortSignal): Promise<void> {
+  const { startPush } = await loadSyncEngine();
+  let owed = await countOwedNoteVersions();
+  for (;;) {
+    retryHeldChangesNow();
+    await startPush(signal);
+    const left = owed && (await countOwedNoteVersions());
+    if (left === 0 || left >= owed) return;
+    owed = left;
+  }
 }
 
 async function countWhatIsLeft({ lastError }: SchedulerState): Promise<number> {

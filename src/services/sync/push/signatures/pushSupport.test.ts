@@ -101,6 +101,20 @@ describe('a signed note whose version the server has yet to keep', () => {
     expect([await owed(), await window.queued()]).toEqual([[], []]);
   });
 
+  it('is kept before a sign-out, however many there are, and their later changes follow', async () => {
+    const { syncService } = await import('../../syncService');
+    const sessions = await window.rows<{ id: string }>('SELECT id FROM kvt_encounterassignment LIMIT 24');
+    for (const { id } of sessions) await queue.queueSessionNoteVersionFetch(id);
+    await syncService.syncBeforeLogout();
+    expect([await owed(), await window.queued()]).toEqual([[], []]);
+
+    await queue.queueSessionNoteVersionFetch(session());
+    server.control.addRule({ match: VERSIONS, do: { status: 500, body: {} } });
+    await expect(syncService.syncBeforeLogout()).rejects.toThrow('1 change(s) could not be synced');
+    expect(await owed()).toEqual([{ attempts: 1, reason: null }]);
+    server.control.removeRule();
+  });
+
   it('is given up after six failures', async () => {
     await window.rows('UPDATE session_note_version_pending SET attempts = 5');
     server.control.addRule({ match: VERSIONS, do: { status: 500, body: {} } });

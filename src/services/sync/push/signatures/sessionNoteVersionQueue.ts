@@ -5,6 +5,7 @@ import type { PendingChange, SqlRunner } from '../../../../database/base/types';
 import { databaseService } from '../../../../database/databaseService';
 import { featureFlagService } from '../../../../ground/flags/featureFlagService';
 import { logger } from '../../../../ground/logger/logger';
+import type { QueuedChange } from '../../status/pendingChangeTexts';
 
 export type NoteVersionReason = 'submit' | 'cosign';
 
@@ -45,8 +46,11 @@ export async function queueSessionNoteVersionFetch(
   );
 }
 
-/** 0 where the database doesn't have the queue yet. */
-export async function countOwedNoteVersions(): Promise<number> {
+/** 0 where the database doesn't have the queue yet, and for the time that the server keeps no versions. */
+export const countOwedNoteVersions = async (): Promise<number> =>
+  isNoteVersionKeepingOn() ? countQueued() : 0;
+
+async function countQueued(): Promise<number> {
   const tables = await databaseService.executeSql(
     "SELECT 1 FROM sqlite_master WHERE type = 'table' AND name = ?",
     [TABLE],
@@ -56,13 +60,22 @@ export async function countOwedNoteVersions(): Promise<number> {
   return row?.n ?? 0;
 }
 
+/** As changes of their sessions; the oldest first. */
+export async function listOwedNoteVersions(): Promise<QueuedChange[]> {
+  if ((await countOwedNoteVersions()) === 0) return [];
+  return databaseService.executeSql<QueuedChange>(
+    `SELECT '' AS id, 'kvt_encounterassignment' AS tableName, assignmentId AS recordId, attempts,
+       submittedAt AS createdAt FROM ${TABLE} ORDER BY submittedAt`,
+  );
+}
+
 /** For the time that the server keeps no versions: nothing waits for them. */
 export async function emptyNoteVersionQueue(): Promise<void> {
-  if ((await countOwedNoteVersions()) > 0) await databaseService.executeSql(`DELETE FROM ${TABLE}`);
+  if ((await countQueued()) > 0) await databaseService.executeSql(`DELETE FROM ${TABLE}`);
 }
 
 export async function hasOwedSessionNoteVersion(assignmentId: string): Promise<boolean> {
-  if (!isNoteVersionKeepingOn() || (await countOwedNoteVersions()) === 0) return false;
+  if ((await countOwedNoteVersions()) === 0) return false;
   const rows = await databaseService.executeSql(
     `SELECT 1 FROM ${TABLE} WHERE lower(assignmentId) = lower(?)`,
     [assignmentId],
