@@ -61,10 +61,18 @@ export async function probeUrl(
   timeoutMs: number,
   options: TlsProbeOptions,
 ): Promise<TlsProbeResult> {
-  const { net, session } = options;
+  const { net, session, localServer } = options;
   const deviceTrusts: DeviceTrusts | undefined =
     net && session && ((url, limitMs) => deviceTrustsUrl({ net, session }, url, limitMs));
-  return withDeviceTrust(await probeDirectly(rawUrl, timeoutMs, options), rawUrl, timeoutMs, deviceTrusts);
+  const url = realAddress(rawUrl, localServer);
+  return withDeviceTrust(await probeDirectly(url, timeoutMs, options), url, timeoutMs, deviceTrusts);
+}
+
+function realAddress(rawUrl: string, localServer?: LocalServer | null): string {
+  const url = URL.parse(rawUrl);
+  if (!url || url.host !== localServer?.host) return rawUrl;
+  url.port = String(localServer.port);
+  return url.href;
 }
 
 /**
@@ -134,8 +142,7 @@ async function probeDirectly(
 
   let captured: Captured = { trustedBySystem: url.protocol === 'http:', certsInspected: false, chain: [] };
   try {
-    const port = url.host === localServer?.host ? localServer.port : undefined;
-    const httpStatus = await requestHeaders(url, port, timeoutMs, (socket) => {
+    const httpStatus = await requestHeaders(url, timeoutMs, (socket) => {
       captured = isServerOf(socket, localServer)
         ? { trustedBySystem: true, certsInspected: false, chain: [] }
         : inspect(socket, publicRoots);
@@ -148,14 +155,9 @@ async function probeDirectly(
 }
 
 /** Gives the status as soon as the headers are there, over a connection made for this request alone. */
-function requestHeaders(
-  url: URL,
-  port: number | undefined,
-  timeoutMs: number,
-  onSecure: (socket: TLSSocket) => void,
-): Promise<number> {
+function requestHeaders(url: URL, timeoutMs: number, onSecure: (socket: TLSSocket) => void): Promise<number> {
   return new Promise((resolve, reject) => {
-    const options = { agent: false as const, timeout: timeoutMs, ...(port && { port }) };
+    const options = { agent: false as const, timeout: timeoutMs };
     // Not verified here, because a chain that fails is what the check is about; nothing is sent but a GET.
     const request =
       url.protocol === 'https:'

@@ -4,12 +4,11 @@ import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
 import { loadCertificate } from '../../practice-server/certificate';
-import { startPracticeServer } from '../../practice-server/startPracticeServer';
 import { makeCertificate } from '../support/certificates';
 import { queueLocalChange } from '../support/database/queueLocalChange';
 import { choosePin, expectAccessible, signIn, signInWithPin } from '../support/practiceUser';
 import type { DesktopApp } from '../support/window/desktopApp';
-import { PUBLIC_PORT, startJourneyPerTest } from '../support/window/journey';
+import { startJourneyPerTest } from '../support/window/journey';
 
 const { server, launch, userDataDir } = await startJourneyPerTest();
 let app: DesktopApp;
@@ -56,29 +55,23 @@ test('a certificate that no public authority signed counts as an inspected conne
   // The window still trusts the server, by its key, but its host expects another certificate there.
   const expected = join(userDataDir(), 'expected.pem');
   writeFileSync(expected, (await makeCertificate({ keyOf: await loadCertificate('.cache/practice') })).cert);
-  // The host asks the public address itself. Another practice server that is there already does as well.
-  const filter = await startPracticeServer({ port: PUBLIC_PORT }).catch(() => null);
-  try {
-    app = await launch({ VIMA_PRACTICE_CERTIFICATE: expected });
-    const { page } = app;
-    const badge = page.getByTestId('login-network-badge');
-    await badge.getByText('Network filtered').waitFor();
-    await badge.click();
-    await page.getByRole('dialog', { name: 'Network Check' }).waitFor();
-    await page
-      .getByText(
-        'Traffic is being inspected by a filter or proxy. Sign-in should still work — your IT administrator should know.',
-      )
-      .waitFor();
-    await page.getByTestId('network-check-row-auth0').click();
-    await page
-      .getByText(/^SHA-256 [0-9a-f]{16}…$/)
-      .first()
-      .waitFor();
-    await expectAccessible(page);
-  } finally {
-    await filter?.stop();
-  }
+  app = await launch({ VIMA_PRACTICE_CERTIFICATE: expected });
+  const { page } = app;
+  const badge = page.getByTestId('login-network-badge');
+  await badge.getByText('Network filtered').waitFor();
+  await badge.click();
+  await page.getByRole('dialog', { name: 'Network Check' }).waitFor();
+  await page
+    .getByText(
+      'Traffic is being inspected by a filter or proxy. Sign-in should still work — your IT administrator should know.',
+    )
+    .waitFor();
+  await page.getByTestId('network-check-row-auth0').click();
+  await page
+    .getByText(/^SHA-256 [0-9a-f]{16}…$/)
+    .first()
+    .waitFor();
+  await expectAccessible(page);
 });
 
 test('environments are opened, switched and disconnected; signing out leads back to the sign-in', async () => {
