@@ -121,6 +121,11 @@ const signAndSubmit = async () => {
   await drawStroke(PAD);
   await press('Submit');
 };
+const signAsCaregiver = async () => {
+  await press('Caregiver signature, optional');
+  await drawStroke('Caregiver live signature pad');
+  fireEvent.click(await screen.findByRole('radio', { name: /./ }));
+};
 const signed = () => clinical.rows('SELECT kvt_name AS name FROM kvt_attestation');
 
 it.each([
@@ -160,6 +165,18 @@ const syncEnd = async (minutes: number) => {
   await act(() => useSessionsStore.getState().showStoredTimes(sessionId()));
 };
 
+it('has no caregiver sign for times that were changed after the signature', async () => {
+  open();
+  await press('Signatures, Not signed');
+  await drawStroke(PAD);
+  await signAsCaregiver();
+  await syncEnd(90);
+  await press('Submit');
+  await press('Submit');
+  await screen.findByText(/"initialTab":"general"/);
+  expect(await signed()).toEqual([{ name: 'Service Provider Live Signature' }]);
+});
+
 it('lets the clinician look again at times that another device has changed, however often it does', async () => {
   refresh.mockImplementationOnce(async () => {
     await moveEnd(90);
@@ -185,26 +202,31 @@ it('lets the clinician look again at times that another device has changed, howe
 });
 
 it.each([
-  ['the same note', 'shown', ['Caregiver Live Signature'], 'The caregiver’s signature is added to it.'],
-  ['another note', 'changed', [], 'so that signature was not added'],
-])('submits nothing that was submitted elsewhere with %s', async (_case, noteText, names, message) => {
-  refresh.mockResolvedValue({ changed: false, changedFields: [], isSubmittedElsewhere: true });
-  vi.mocked(readServerNoteText).mockResolvedValueOnce('shown').mockResolvedValue(noteText);
-  open();
-  await press('Signatures, Not signed');
-  await drawStroke(PAD);
-  await press('Caregiver signature, optional');
-  await drawStroke('Caregiver live signature pad');
-  fireEvent.click(await screen.findByRole('radio', { name: /./ }));
-  await press('Submit');
-  await screen.findByText(/"initialTab":"general"/);
-  expect(alerts.last()).toMatchObject({
-    title: 'Session Already Submitted',
-    message: expect.stringContaining(message),
-  });
-  expect(submitSession).not.toHaveBeenCalled();
-  expect((await signed()).map(({ name }) => name)).toEqual(names);
-});
+  ['the same note', 'shown', 0, ['Caregiver Live Signature'], 'The caregiver’s signature is added to it.'],
+  ['another note', 'changed', 0, [], 'so that signature was not added'],
+  ['other times', 'shown', 90, [], 'so that signature was not added'],
+])(
+  'submits nothing that was submitted elsewhere with %s',
+  async (_case, noteText, minutes, names, message) => {
+    refresh.mockImplementation(async () => {
+      if (minutes > 0) await moveEnd(minutes);
+      return { changed: minutes > 0, changedFields: [], isSubmittedElsewhere: true };
+    });
+    vi.mocked(readServerNoteText).mockResolvedValueOnce('shown').mockResolvedValue(noteText);
+    open();
+    await press('Signatures, Not signed');
+    await drawStroke(PAD);
+    await signAsCaregiver();
+    await press('Submit');
+    await screen.findByText(/"initialTab":"general"/);
+    expect(alerts.last()).toMatchObject({
+      title: 'Session Already Submitted',
+      message: expect.stringContaining(message),
+    });
+    expect(submitSession).not.toHaveBeenCalled();
+    expect((await signed()).map(({ name }) => name)).toEqual(names);
+  },
+);
 
 it.each([
   ['under the drawing hand', 0],
@@ -248,9 +270,7 @@ it('lets the clinician look again at a note that another device has changed', as
   await press('Signatures, Not signed');
   vi.mocked(exports.fetchSessionNoteExport).mockResolvedValue('<p>Changed</p>');
   await drawStroke(PAD);
-  await press('Caregiver signature, optional');
-  await drawStroke('Caregiver live signature pad');
-  fireEvent.click(await screen.findByRole('radio', { name: /./ }));
+  await signAsCaregiver();
   await press('Submit');
   await waitFor(() =>
     expect(alerts.last()?.message).toContain('The session note was updated to the latest version.'),

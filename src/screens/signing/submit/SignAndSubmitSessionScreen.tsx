@@ -55,12 +55,7 @@ function SignAndSubmit({ sessionId }: { readonly sessionId: string }) {
 
   const document = useSigningDocument(sessionId, isSigningOn, times);
   const asked = useSignatureRequirements(sessionId, session, isSigningOn, isConnected);
-  const signatures = useSubmitSignatures({
-    ...asked,
-    sessionId,
-    noteText: session?.narrativeText,
-    isEnabled: isSigningOn,
-  });
+  const signatures = useSubmitSignatures({ ...asked, sessionId, session, isEnabled: isSigningOn });
   const { pads, signerState, isDrawing } = signatures;
   const hasPads = isSigningOn && pads.padCount > 0;
   const messages = hasPads ? SIGNING_DOCUMENT_MESSAGES : VIEWING_DOCUMENT_MESSAGES;

@@ -24,7 +24,7 @@ import {
 import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
 import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
 import { deliverSignatures } from './deliverSignatures';
-import { describeRefreshedFields, submitRefusalReason } from './submitTexts';
+import { describeRefreshedFields, submitRefusalReason, timesOfNote } from './submitTexts';
 import type { SubmitSignatures } from './useSubmitSignatures';
 
 export interface SessionSubmitOptions {
@@ -181,7 +181,8 @@ async function endSubmittedElsewhere(options: SessionSubmitOptions, checkAccount
   const texts = ['This session was submitted in the meantime, from another tab or device.'];
   if (signatures) {
     const { caregiver = null } = drawnSignatures(signatures);
-    const isOtherNote = caregiver !== null && isConnected && (await hasNoteChanged());
+    const isOtherNote =
+      caregiver !== null && ((isConnected && (await hasNoteChanged())) || (await hasOtherTimes(options)));
     checkAccount();
     const ids = await storeSubmitSignatures(sessionId, isOtherNote ? {} : { caregiver });
     void deliverSignatures(sessionId, ids, dateLabel);
@@ -191,6 +192,12 @@ async function endSubmittedElsewhere(options: SessionSubmitOptions, checkAccount
   }
   void useSessionsStore.getState().loadSessions();
   Alert.alert('Session Already Submitted', texts.join(' '));
+}
+
+async function hasOtherTimes({ sessionId, signatures }: SessionSubmitOptions): Promise<boolean> {
+  const sessions = useSessionsStore.getState();
+  await sessions.showStoredTimes(sessionId);
+  return timesOfNote(sessions.getSessionById(sessionId)) !== signatures?.times;
 }
 
 /** Shows what has changed, and asks to look at it. */

@@ -1,15 +1,16 @@
 // The signatures that are drawn before a session is submitted: the provider's and a caregiver's.
+import type { Session } from '../../../services/sessions/list/Session';
 import type { SignatureRequirement } from '../../../services/signing/signatureRequirements';
 import { collapseWhitespace } from '../../../shared/observations/observationNotes';
 import { useSignatureCaptureAudit } from '../capture/useSignatureCaptureAudit';
 import { type SignatureDrawingControls, useSignatureDrawing } from '../capture/useSignatureDrawing';
 import { caregiverSignerState, useCaregiverSigners } from '../review/useCaregiverSigners';
 import { signaturePads } from './signatureRules';
+import { timesOfNote } from './submitTexts';
 
 export interface SubmitSignaturesOptions {
   readonly sessionId: string;
-  /** The session's narrative. */
-  readonly noteText: string | undefined;
+  readonly session: Session | null;
   readonly isEnabled: boolean;
   readonly requirements: readonly SignatureRequirement[];
   /** Known to be asked for. */
@@ -17,10 +18,13 @@ export interface SubmitSignaturesOptions {
 }
 
 export function useSubmitSignatures(options: SubmitSignaturesOptions) {
-  const { sessionId, noteText = '', isEnabled, requirements, asksForCaregiver } = options;
+  const { sessionId, session, isEnabled, requirements, asksForCaregiver } = options;
   // What was drawn for a note signs no other text.
-  const keyOf = (signer: string) => `sign-and-submit:${sessionId}:${signer}:${collapseWhitespace(noteText)}`;
-  const caregiverKey = keyOf('caregiver');
+  const noteText = collapseWhitespace(session?.narrativeText ?? '');
+  const keyOf = (signer: string) => `sign-and-submit:${sessionId}:${signer}:${noteText}`;
+  // The provider is asked to look at other times. Whoever has signed as a caregiver may be gone.
+  const times = timesOfNote(session);
+  const caregiverKey = `${keyOf('caregiver')}:${times}`;
   const provider = useSignatureDrawing(keyOf('service_provider_live'));
   const caregiver = useSignatureDrawing(caregiverKey);
   // A drawing may be left from when the template still asked for it: nobody could name its signer any more.
@@ -30,6 +34,8 @@ export function useSubmitSignatures(options: SubmitSignaturesOptions) {
   const isCaregiverSigned = isSigned('caregiver', caregiver);
   const signers = useCaregiverSigners(sessionId, isEnabled && asksForCaregiver);
   return {
+    /** Those that were signed. */
+    times,
     provider,
     caregiver,
     isProviderSigned,
