@@ -473,12 +473,21 @@ describe('a narrative that was saved on another device', () => {
     expect(note.state).toMatchObject({ narrativeText: 'From elsewhere.', responses: {} });
   });
 
-  it('can not be changed here once the session is submitted', async () => {
-    const note = await openNote();
-    expect(note.state.mode).toBe('narrativeView');
-    await note.changeInputs({ ...inputs, session: { ...note.session, status: 'submitted' } });
-    expect(note.state.mode).toBe('readOnly');
-  });
+  it.each([
+    ['submitted', 'readOnly'],
+    ['canceled', 'canceled'],
+  ] as const)(
+    'can not be changed here once the session is %s, until it is given back',
+    async (status, mode) => {
+      const note = await openNote();
+      const open = note.session;
+      expect(note.state.mode).toBe('narrativeView');
+      await note.changeInputs({ ...inputs, session: { ...open, status } });
+      expect(note.state.mode).toBe(mode);
+      await note.changeInputs({ ...inputs, session: open });
+      expect(note.state.mode).toBe('narrativeView');
+    },
+  );
 });
 
 it('offers the techniques of its targets, whatever letters their ids are written in', async () => {

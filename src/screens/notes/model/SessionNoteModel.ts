@@ -18,8 +18,8 @@ export type SavedAnswers = Pick<NoteAnswers, 'narrativeText'> & Partial<Pick<Not
 
 type LoadOutcome = 'form' | 'noForm' | 'failed' | 'cancelled';
 
-/** Nothing can be written any more. */
-const CLOSING_STATUSES: readonly SessionStatus[] = ['submitted', 'canceled'];
+/** Nothing can be written, unless the organization gives the session back. */
+const CLOSED_STATUSES: readonly SessionStatus[] = ['submitted', 'canceled'];
 
 export const hasNoForm = ({ mode }: Pick<NoteState, 'mode'>): boolean =>
   mode === 'empty' || mode === 'canceled';
@@ -165,8 +165,9 @@ export class SessionNoteModel {
     const isSameStatus = session.status === previous.session.status;
     const isShown = isSavedNote(this.state) && session.narrativeText === this.state.narrativeText;
     const hasNewText = !isSameText && Boolean(session.narrativeText) && !isShown;
-    const hasClosed = !isSameStatus && CLOSING_STATUSES.includes(session.status);
-    if (hasNewText || hasClosed) this.isOutdated = true;
+    const hasClosedOrOpened =
+      !isSameStatus && [session, previous.session].some(({ status }) => CLOSED_STATUSES.includes(status));
+    if (hasNewText || hasClosedOrOpened) this.isOutdated = true;
     if (
       inputs.hasTemplates !== previous.hasTemplates ||
       session.serviceType !== previous.session.serviceType

@@ -39,7 +39,7 @@ export function SavedNote({ isOwner, tabBarHeight }: SavedNoteProps) {
     (mode === 'readOnly' || (mode === 'empty' && snapshot !== null)) &&
     Boolean(text || snapshot) &&
     featureFlagService.isEnabled('enableSessionNoteSignatures');
-  const document = useServerNoteDocument(sessionId, hasDocument);
+  const document = useServerNoteDocument(sessionId, session.narrativeText, hasDocument);
   const isDocumentAlone = !document.message || document.view === 'syncing' || document.view === 'held';
 
   const own =

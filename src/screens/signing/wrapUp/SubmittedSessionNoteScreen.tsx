@@ -8,6 +8,7 @@ import { useIsDesktop } from '../../../components/page/layoutHooks';
 import { DESKTOP_CONTENT_MAX_WIDTH } from '../../../ground/theme/layoutConstants';
 import { spacing } from '../../../ground/theme/themeTokens';
 import type { SessionsParams } from '../../../routes/routes';
+import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
 import { useServerNoteDocument } from '../../sessions/details/noteUpload/useServerNoteDocument';
 import { DOCUMENT_LOADING_TITLE } from '../documentMessages';
 import { SessionNoteDocumentView } from '../SessionNoteDocumentView';
@@ -19,7 +20,9 @@ export function SubmittedSessionNoteScreen() {
   const { params } = useRoute<RouteProp<SessionsParams, 'SubmittedSessionNote'>>();
   const { background } = usePalette();
   const isDesktop = useIsDesktop();
-  const { html, message, onRetry } = useServerNoteDocument(params.encounterAssignmentId);
+  const { encounterAssignmentId } = params;
+  const noteText = useSessionsStore((state) => state.getSessionById(encounterAssignmentId)?.narrativeText);
+  const { html, message, onRetry } = useServerNoteDocument(encounterAssignmentId, noteText);
   return (
     <View testID="submitted-session-note" style={[styles.screen, { backgroundColor: background }]}>
       {isDesktop ? (

@@ -31,7 +31,8 @@ beforeEach(() => {
 });
 afterEach(cleanup);
 
-const open = () => renderHook(() => useServerNoteDocument('note'));
+const open = () =>
+  renderHook(({ text }) => useServerNoteDocument('session', text), { initialProps: { text: 'A note' } });
 
 it('shows the document once the note has arrived, and keeps it offline', async () => {
   fetchNote.mockResolvedValue('<head></head>A note');
@@ -42,19 +43,29 @@ it('shows the document once the note has arrived, and keeps it offline', async (
   expect(result.current).toMatchObject({ view: 'ready', message: null });
   expect(result.current.html).toContain('A note');
   connect(false);
-  rerender();
+  rerender({ text: 'A  note\n' });
   expect(result.current.view).toBe('offline');
   expect(result.current.html).toContain('A note');
+});
+
+it('shows the note that was submitted anew, also where the earlier one is open', async () => {
+  fetchNote.mockResolvedValueOnce('<head></head>A note').mockResolvedValueOnce('<head></head>Corrected');
+  const { result, rerender } = open();
+  await act(async () => upload.onSettled('nothingQueued'));
+  rerender({ text: 'Corrected' });
+  expect(result.current).toMatchObject({ view: 'loading', html: null });
+  await act(async () => upload.onSettled('nothingQueued'));
+  expect(result.current.html).toContain('Corrected');
 });
 
 it('begins again when the connection comes back, and when it is asked to', () => {
   const { result, rerender } = open();
   connect(false);
-  rerender();
+  rerender({ text: 'A note' });
   expect(stopWatch).toHaveBeenCalledOnce();
   expect(result.current.view).toBe('offline');
   connect(true);
-  rerender();
+  rerender({ text: 'A note' });
   act(() => upload.onSettled('failed'));
   expect(result.current.view).toBe('unsynced');
   act(() => result.current.onRetry?.());

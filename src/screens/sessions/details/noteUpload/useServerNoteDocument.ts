@@ -4,6 +4,7 @@ import { useEffect, useState } from 'react';
 import { useConnectivity } from '../../../../components/hooks/useConnectivity';
 import { useDeadSessionState } from '../../../../components/hooks/useDeadSessionState';
 import { fetchSessionNoteExport } from '../../../../services/notes/fetchSessionNoteExport';
+import { collapseWhitespace } from '../../../../shared/observations/observationNotes';
 import { type DocumentText, VIEWING_DOCUMENT_MESSAGES } from '../../../signing/documentMessages';
 import { prepareNoteDocumentHtml } from '../../../signing/prepareNoteDocumentHtml';
 import { settleNoteDocumentFetch } from '../../../signing/settleNoteDocumentFetch';
@@ -22,7 +23,7 @@ export interface ServerNoteDocument {
 }
 
 interface DocumentState {
-  readonly noteId: string;
+  readonly noteKey: string;
   readonly status: DocumentStatus;
   readonly html?: string | null;
 }
@@ -42,23 +43,28 @@ const MESSAGES: Readonly<Record<ServerNoteDocumentView, DocumentText | null>> = 
   ready: null,
 };
 
-/** `noteId` is the session's id. */
-export function useServerNoteDocument(noteId: string, enabled = true): ServerNoteDocument {
+/** `noteText`: the narrative as this device knows it. With another one the document is fetched anew. */
+export function useServerNoteDocument(
+  sessionId: string,
+  noteText: string | undefined,
+  enabled = true,
+): ServerNoteDocument {
+  const noteKey = `${sessionId} ${collapseWhitespace(noteText ?? '')}`;
   const isConnected = useConnectivity();
   const isSignInNeeded = useDeadSessionState() !== null;
   const [retries, setRetries] = useState(0);
-  const [stored, setStored] = useState<DocumentState>({ noteId, status: 'loading' });
+  const [stored, setStored] = useState<DocumentState>({ noteKey, status: 'loading' });
   const { status, html = null }: DocumentState =
-    stored.noteId === noteId ? stored : { noteId, status: 'loading' };
+    stored.noteKey === noteKey ? stored : { noteKey, status: 'loading' };
   const isReady = status === 'ready';
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a retry begins anew
   useEffect(() => {
     if (!enabled || isReady) return undefined;
-    setStored({ noteId, status: 'loading' });
+    setStored({ noteKey, status: 'loading' });
     if (!isConnected || isSignInNeeded) return undefined;
-    return loadDocument(noteId, (next) => setStored({ noteId, ...next }));
-  }, [noteId, enabled, isConnected, isSignInNeeded, isReady, retries]);
+    return loadDocument(sessionId, (next) => setStored({ noteKey, ...next }));
+  }, [sessionId, noteKey, enabled, isConnected, isSignInNeeded, isReady, retries]);
 
   const view = viewOf(status, isConnected, isSignInNeeded);
   const canRetry = view === 'failed' || view === 'unsynced';
@@ -80,11 +86,14 @@ function viewOf(
 }
 
 /** Gives the function that ends it: nothing is reported after that. */
-function loadDocument(noteId: string, report: (state: Omit<DocumentState, 'noteId'>) => void): () => void {
+function loadDocument(
+  sessionId: string,
+  report: (state: Omit<DocumentState, 'noteKey'>) => void,
+): () => void {
   let isCurrent = true;
   const fetchDocument = async () => {
     report({ status: 'loading' });
-    const outcome = await settleNoteDocumentFetch(fetchSessionNoteExport(noteId));
+    const outcome = await settleNoteDocumentFetch(fetchSessionNoteExport(sessionId));
     if (!isCurrent) return;
     if (outcome.kind === 'loaded') report({ status: 'ready', html: prepareNoteDocumentHtml(outcome.html) });
     else report({ status: outcome.kind });
@@ -94,7 +103,7 @@ function loadDocument(noteId: string, report: (state: Omit<DocumentState, 'noteI
     else if (outcome === 'failed') report({ status: 'unsynced' });
     else void fetchDocument();
   };
-  const stopWatch = waitForNoteUpload(noteId, {
+  const stopWatch = waitForNoteUpload(sessionId, {
     onSyncing: () => report({ status: 'syncing' }),
     onSlow: () => report({ status: 'unsynced' }),
     onHeld: () => report({ status: 'held' }),
