@@ -3,7 +3,7 @@
 import { GOALTARGET_MEASURE_TA_CHAINING } from '../../config/measures';
 import { isTaChained, TA_CHAINING_LABELS } from '../../config/taskAnalysis';
 import { combineGuidsStrict, generateId } from '../../ground/ids/ids';
-import { changedFields, mergeEditedText } from '../../shared/edits/mergeEdit';
+import { changedFields, mergeEditedOrder, mergeEditedText } from '../../shared/edits/mergeEdit';
 import { sqlLowerIn } from '../../shared/text/sqlText';
 import { STEP_MEASURE_CODE } from '../clinicalSql';
 import { changeAndSend, deleteRow, insertRow, type QueuedWriter, sqlNow, updateRow } from '../queuedWrites';
@@ -43,9 +43,6 @@ export function saveTaskAnalysisSteps(
   return changeAndSend(async (tx) => {
     await requireTarget(tx, targetId);
     const now = sqlNow();
-    for (const { id } of shownSteps) {
-      if (id !== null && !steps.some((step) => step.id === id)) await removeStep(tx, id);
-    }
     await writeSteps(tx, targetId, steps, shownSteps, now);
     await writeChaining(tx, targetId, changedFields(shownChaining, chaining), now);
   });
@@ -110,29 +107,38 @@ async function writeSteps(
   shownSteps: readonly EditedStep[],
   now: string,
 ): Promise<void> {
-  const idsOf = (listed: readonly EditedStep[]) => listed.map(({ id }) => id).join();
-  const isSameOrder = idsOf(steps) === idsOf(shownSteps);
   const stored = await tx.executeSql<StoredStep>(
     `SELECT step.id, step.kvtemr_detailtext AS text, step.kvt_sequence AS sequence FROM kvtemr_goaltarget step
      JOIN msemr_codeableconcept measure ON measure.id = step.kvtemr_measure_id
-     WHERE step.kvtemr_goalid_id = ? AND ${sqlLowerIn('measure.msemr_code', [STEP_MEASURE_CODE])}`,
+     WHERE step.kvtemr_goalid_id = ? AND ${sqlLowerIn('measure.msemr_code', [STEP_MEASURE_CODE])}
+     ORDER BY step.kvt_sequence, step.id`,
     [targetId],
   );
+  const edited = steps.map(({ id, text }) => ({ id: id ?? generateId(), text }));
+  const shownIds = shownSteps.flatMap(({ id }) => id ?? []);
+  const storedIds = stored.map(({ id }) => id);
+  const ids = mergeEditedOrder(
+    shownIds,
+    edited.map(({ id }) => id),
+    storedIds,
+  );
+  for (const id of storedIds) if (!ids.includes(id)) await removeStep(tx, id);
+  const isSameOrder = ids.join() === storedIds.join();
   const measureId = await measureConceptId(tx, STEP_MEASURE_CODE);
-  for (const [index, { id, text }] of steps.entries()) {
+  for (const [index, id] of ids.entries()) {
     const sequence = index + 1;
-    if (id === null) {
+    const known = stored.find((step) => step.id === id);
+    const text = edited.find((step) => step.id === id)?.text;
+    if (!known) {
       const owner = { kvtemr_goalid_id: targetId, kvtemr_measure_id: measureId, kvtemr_detailtype: 'Text' };
       const fields = { ...owner, kvtemr_detailtext: text, kvt_sequence: sequence };
-      await insertRow(tx, 'kvtemr_goaltarget', generateId(), fields, now);
+      await insertRow(tx, 'kvtemr_goaltarget', id, fields, now);
       continue;
     }
-    const known = stored.find((step) => step.id === id);
-    if (!known) continue;
     const shownText = shownSteps.find((step) => step.id === id)?.text;
-    const newText = mergeEditedText(shownText, text, known.text, id);
+    const newText = text === undefined ? known.text : mergeEditedText(shownText, text, known.text, id);
     const fields = {
-      ...(newText !== (known.text ?? '') && { kvtemr_detailtext: newText }),
+      ...((newText ?? '') !== (known.text ?? '') && { kvtemr_detailtext: newText }),
       ...(!isSameOrder && known.sequence !== sequence && { kvt_sequence: sequence }),
     };
     if (Object.keys(fields).length > 0) await updateRow(tx, 'kvtemr_goaltarget', id, fields, now);

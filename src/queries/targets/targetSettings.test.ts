@@ -27,7 +27,7 @@ import { getRecordById } from '../records';
 import { loadBehaviorTargetsForSession, loadSkillTargetsForSession } from '../sessions/sessionTargets';
 import { loadTargetStatus } from './loadTargetStatus';
 import { saveTargetSettings, type TargetSettingChanges } from './saveTargetSettings';
-import { saveTaskAnalysisSteps } from './saveTaskAnalysisSteps';
+import { type EditedStep, saveTaskAnalysisSteps } from './saveTaskAnalysisSteps';
 import { loadTargetConfig } from './targetConfig';
 import { listInterventionTechniques, loadTargetConfigurationForm } from './targetConfigurationForm';
 import {
@@ -179,6 +179,26 @@ describe('the steps of a task analysis', () => {
       taChaining: TA_CHAINING_BACKWARD,
       taStepsTaught: 2,
     });
+  });
+
+  it('stand in the order that a colleague gave them when others are added', async () => {
+    const shown = await listed();
+    const save = (steps: readonly EditedStep[]) =>
+      saveTaskAnalysisSteps(
+        taskId(),
+        { steps, chaining: TOTAL_TASK },
+        { steps: shown, chaining: TOTAL_TASK },
+      );
+    const step = (text: string) => ({ id: null, text });
+    const [first, ...others] = shown;
+    await save([step('Open the tap'), ...others, ...(first ? [first] : [])]);
+    await save([...shown, step('Fold')]);
+    expect((await listed()).map(({ text }) => text)).toEqual([
+      'Open the tap',
+      ...others.map(({ text }) => text),
+      first?.text,
+      'Fold',
+    ]);
   });
 
   it('stay once they have recorded answers', async () => {

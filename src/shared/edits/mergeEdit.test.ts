@@ -1,5 +1,11 @@
 import { expect, it } from 'vitest';
-import { ChangedMeanwhileError, changedFields, mergeEditedIds, mergeEditedText } from './mergeEdit';
+import {
+  ChangedMeanwhileError,
+  changedFields,
+  mergeEditedIds,
+  mergeEditedOrder,
+  mergeEditedText,
+} from './mergeEdit';
 
 it('writes only what the person changed', () => {
   const shown = { name: 'Colors', trials: 5, people: ['a'], days: { mon: 1 } };
@@ -16,6 +22,18 @@ it.each([
   ['what both added is there once', [], ['B'], ['b'], ['b']],
 ])('%s', (_case, shown, edited, stored, merged) => {
   expect(mergeEditedIds(shown, edited, stored)).toEqual(merged);
+});
+
+it.each([
+  ['a colleague moved, the person added', 'abc', 'abcx', 'cab', 'cabx'],
+  ['a colleague added in the middle, the person at the end', 'abc', 'abcx', 'aybc', 'aybcx'],
+  ['a colleague added, the person moved', 'abc', 'cab', 'abyc', 'caby'],
+  ['both added at the end', 'abc', 'abcx', 'abcy', 'abcyx'],
+  ['both moved', 'abc', 'cab', 'bac', 'cab'],
+  ['both took out and added', 'abcd', 'xacd', 'abdy', 'xady'],
+])('merges a list whose order counts: %s', (_case, ...lists) => {
+  const [shown = [], edited = [], stored = [], merged] = lists.map((list) => [...list]);
+  expect(mergeEditedOrder(shown, edited, stored)).toEqual(merged);
 });
 
 it.each([

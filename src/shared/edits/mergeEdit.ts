@@ -43,6 +43,30 @@ export function mergeEditedIds(
   return [...kept, ...without(without(edited, shown), kept)];
 }
 
+/**
+ * As `mergeEditedIds` for a list whose order counts. The order is the person's when they have moved something, else the stored
+ * one; what the other side added stands at the end or behind what it was put behind there.
+ */
+export function mergeEditedOrder(
+  shown: readonly string[],
+  edited: readonly string[],
+  stored: readonly string[],
+): string[] {
+  const known = new Set(shown);
+  const kept = shown.filter((id) => edited.includes(id));
+  const hasMoved = edited.filter((id) => known.has(id)).join() !== kept.join();
+  const [base, other] = hasMoved ? [edited, stored] : [stored, edited];
+  const merged = base.filter((id) => !known.has(id) || other.includes(id));
+  const lastKnown = other.findLastIndex((id) => known.has(id));
+  for (const [index, id] of other.entries()) {
+    if (known.has(id) || merged.includes(id)) continue;
+    const before = other.slice(0, index).findLast((earlier) => merged.includes(earlier));
+    const place = index > lastKnown ? merged.length : before === undefined ? 0 : merged.indexOf(before) + 1;
+    merged.splice(place, 0, id);
+  }
+  return merged;
+}
+
 /** The text to store. Throws `ChangedMeanwhileError` when somebody else has changed it in another way. */
 export function mergeEditedText(
   shown: string | null | undefined,
