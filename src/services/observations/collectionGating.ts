@@ -38,8 +38,10 @@ const NOT_STARTED_MESSAGES: Partial<Record<LiveCollectionDisabledReason, string>
   session_future: 'Data collection is disabled until the day of the session.',
 };
 
+export const SESSION_SUBMITTED_TEXT = 'This session has been submitted. Its data can no longer be changed.';
+
 const CLOSED_MESSAGES: Partial<Record<LiveCollectionDisabledReason, string>> = {
-  session_submitted: 'This session has been submitted. Its data can no longer be changed.',
+  session_submitted: SESSION_SUBMITTED_TEXT,
   session_ended: 'This session is closed. Its data can no longer be changed.',
 };
 

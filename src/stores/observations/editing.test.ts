@@ -75,6 +75,17 @@ describe('correcting trials', () => {
     ]);
   });
 
+  it('keeps the edits, and stores none, once another device has submitted the session', async () => {
+    store().removeEditComponent(idAt(0));
+    await clinical.rows(
+      "UPDATE kvt_encounterassignment SET statuscode = 'Submitted' WHERE id = ?",
+      session.sessionId(),
+    );
+    await expect(store().saveEdits()).rejects.toThrow('has been submitted');
+    expect(store()).toMatchObject({ isEditMode: true, editComponents: { length: 2 } });
+    expect(await entries('mia-trials')).toHaveLength(3);
+  });
+
   it('shows nothing of them in a session that was opened while they were saved', async () => {
     store().removeEditComponent(idAt(0));
     const saved = store().saveEdits();

@@ -5,6 +5,7 @@ import { useDesktopEditLock } from '../../../components/hooks/useDesktopEditLock
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { logger } from '../../../ground/logger/logger';
 import { MissingPerformerError } from '../../../queries/observations/observations';
+import { SubmittedMeanwhileError } from '../../../services/observations/persistence/requireOpenRecord';
 import type { TargetListItem } from '../../../services/observations/TargetListItem';
 import { UnstorableTaskAnalysisAnswersError } from '../../../services/observations/UnstorableTaskAnalysisAnswersError';
 import { fadePromptsAfterSession } from '../../../services/sessions/ending/fadePromptsAfterSession';
@@ -68,6 +69,10 @@ async function saveEdits(): Promise<boolean> {
     }
     if (error instanceof MissingPerformerError) {
       Alert.alert(NOT_SAVED_TITLE, NOT_SIGNED_IN_MESSAGE);
+      return false;
+    }
+    if (error instanceof SubmittedMeanwhileError) {
+      Alert.alert(NOT_SAVED_TITLE, error.message);
       return false;
     }
     log.error('saving the post-session edit failed', error);

@@ -15,6 +15,7 @@ import type { TargetListItem } from '../TargetListItem';
 import type { TaskAnalysisTrial } from '../TaskAnalysisTrial';
 import { writeDataPoint } from './recordObservation';
 import { type DataOwner, resolveSessionStartIso } from './summaryObservation';
+import { requireOpenRecord } from './requireOpenRecord';
 import { planTrialEdits, trialsAsSaved, writeTrialEdits } from './taskAnalysisEdits';
 import { deleteEntry } from './undoObservation';
 
@@ -30,13 +31,14 @@ export interface ObservationEdits {
   readonly after: ObservationData;
 }
 
-/** Gives the trials as they are stored. */
+/** Gives the trials as they are stored. Rejects with `SubmittedMeanwhileError` once the session has been submitted. */
 export async function saveObservationEdits(edits: ObservationEdits): Promise<TaskAnalysisTrial[]> {
   const { owner, target, before, after } = edits;
   const plan = await planTrialEdits({ owner, target, before: before.trials, after: after.trials });
   const startedAt = await resolveSessionStartIso(owner.sessionId);
   await changeAndSend(async (tx) => {
     await writeComponentEdits(tx, edits);
+    await requireOpenRecord(tx, owner.sessionId);
     await writeTrialEdits(tx, plan, startedAt);
   });
   await updateSummary(edits);

@@ -22,6 +22,7 @@ import {
 } from '../../../shared/observations/observationNotes';
 import type { MeasuredTarget } from '../TargetListItem';
 import {
+import { requireOpenRecord } from './requireOpenRecord';
   type DataOwner,
   localMidnightIso,
   resolveSessionStartIso,
@@ -58,13 +59,17 @@ export async function saveTargetObservationNoteEdit(
   return sessionId ? saveObservationNoteEdit(combineGuids(targetId, sessionId), text, shown) : false;
 }
 
-/** As `saveTargetObservationNoteEdit`, for a data point under whichever id: other programs give other ones. */
+/**
+ * As `saveTargetObservationNoteEdit`, for a data point under whichever id: other programs give other ones. Both reject with
+ * `SubmittedMeanwhileError` once the session has been submitted.
+ */
 export function saveObservationNoteEdit(
   observationId: string,
   text: string,
   shown?: string,
 ): Promise<boolean> {
-  return changeObservation(observationId, (stored) => {
+  return changeObservation(observationId, async (stored, tx) => {
+    await requireOpenRecord(tx, String(stored.kvt_encounterservice_id));
     const storedNote = stored[VALUE_TEXT_COLUMN];
     const merged = shown === undefined ? text : mergeEditedText(shown, text, observationNoteText(storedNote));
     return noteFields(replaceObservationNoteText(storedNote, merged), stored);

@@ -10,6 +10,7 @@ import { logger } from '../../../../ground/logger/logger';
 import { saveOverShown } from '../../../../ground/platform/saveOverShown';
 import { spacing, typography } from '../../../../ground/theme/themeTokens';
 import type { DataPoint } from '../../../../services/observations/manualEntries/loadDataPoint';
+import { SubmittedMeanwhileError } from '../../../../services/observations/persistence/requireOpenRecord';
 import { saveObservationNoteEdit } from '../../../../services/observations/persistence/targetNotes';
 import { idsEqual } from '../../../../shared/ids/idsEqual';
 import { useAuthStore } from '../../../../stores/auth/useAuthStore';
@@ -69,7 +70,8 @@ function EditableNote({ dataPoint, reload }: SessionNoteProps) {
       setEdit(null);
     } catch (error) {
       log.error('Failed to save the comment of a data point', error);
-      Alert.alert('Error', 'Failed to save the comment. Please try again.');
+      const reason = error instanceof SubmittedMeanwhileError ? error.message : 'Please try again.';
+      Alert.alert('Error', `Failed to save the comment. ${reason}`);
     } finally {
       setIsSaving(false);
     }
