@@ -14,8 +14,8 @@ import { SCORE_TARGETS } from '../scoreTargets';
 import type { TargetListItem } from '../TargetListItem';
 import type { TaskAnalysisTrial } from '../TaskAnalysisTrial';
 import { writeDataPoint } from './recordObservation';
-import { type DataOwner, resolveSessionStartIso } from './summaryObservation';
 import { requireOpenRecord } from './requireOpenRecord';
+import { type DataOwner, resolveSessionStartIso } from './summaryObservation';
 import { planTrialEdits, trialsAsSaved, writeTrialEdits } from './taskAnalysisEdits';
 import { deleteEntry } from './undoObservation';
 
@@ -37,8 +37,8 @@ export async function saveObservationEdits(edits: ObservationEdits): Promise<Tas
   const plan = await planTrialEdits({ owner, target, before: before.trials, after: after.trials });
   const startedAt = await resolveSessionStartIso(owner.sessionId);
   await changeAndSend(async (tx) => {
-    await writeComponentEdits(tx, edits);
     await requireOpenRecord(tx, owner.sessionId);
+    await writeComponentEdits(tx, edits);
     await writeTrialEdits(tx, plan, startedAt);
   });
   await updateSummary(edits);

@@ -21,8 +21,8 @@ import {
   VALUE_TEXT_COLUMN,
 } from '../../../shared/observations/observationNotes';
 import type { MeasuredTarget } from '../TargetListItem';
-import {
 import { requireOpenRecord } from './requireOpenRecord';
+import {
   type DataOwner,
   localMidnightIso,
   resolveSessionStartIso,
