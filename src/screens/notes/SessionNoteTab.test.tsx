@@ -13,10 +13,12 @@ import { keepReplacedNote } from '../../queries/notes/replacedNotes';
 import { saveSessionNarrativeObservation } from '../../queries/notes/sessionNotes';
 import { sessionNotePersister } from '../../services/notes/drafts/SessionNotePersister';
 import { NdtAutoPopulationService } from '../../services/notes/NdtAutoPopulationService';
+import { isTarget } from '../../services/observations/TargetListItem';
 import type { Session } from '../../services/sessions/list/Session';
 import { syncService } from '../../services/sync/syncService';
 import { sleep } from '../../shared/time/waiting';
 import { useAuthStore } from '../../stores/auth/useAuthStore';
+import { useDataCollectionStore } from '../../stores/observations/useDataCollectionStore';
 import { useSessionsStore } from '../../stores/sessions/useSessionsStore';
 import { SessionNoteTab } from './SessionNoteTab';
 import type { SessionNoteTabProps } from './SessionNoteTabProps';
@@ -110,6 +112,27 @@ it('turns what was ticked into a narrative, and shows it once it is saved', asyn
   screen.getByText('All went well.');
   expect(editNarrativeRef.current).toBeInstanceOf(Function);
   expect(screen.queryByTestId('narrative-modal-sheet')).toBeNull();
+});
+
+it('tells nothing in the narrative that was taken out of the session right before its review', async () => {
+  const id = clinical.id('session-ready');
+  await clinical.rows('DELETE FROM msemr_observation WHERE id = ?', clinical.id('session-ready-note'));
+  const session = await useSessionsStore.getState().fetchSessionById(id);
+  if (!session) throw new Error('The session is missing');
+  await useDataCollectionStore.getState().loadTargetsForSession(id);
+  render(tab(session, { hasCollectedObservations: true }));
+  await screen.findAllByText('Throwing things');
+  const behaviors = useDataCollectionStore
+    .getState()
+    .listItems.filter(isTarget)
+    .filter(({ type }) => type === 'behavior');
+  for (const { id: behaviorId } of behaviors) {
+    await clinical.rows('DELETE FROM msemr_observation WHERE kvt_target_id = ?', behaviorId);
+  }
+  press('Review Session Note');
+  const text = await screen.findByLabelText<HTMLTextAreaElement>('Session narrative text');
+  expect(text.value).toContain('skill acquisition targets were addressed');
+  expect(text.value).not.toContain('Throwing things');
 });
 
 it('leads to the first part that a review lacks', async () => {

@@ -10,10 +10,10 @@ import { outlineForTemplate } from '../../../services/notes/outline/NoteOutline'
 import { parseNoteOutlineLoose } from '../../../services/notes/outline/storedNoteOutline';
 import { isConfigurableTemplateType } from '../../../services/notes/template/resolveNoteTemplate';
 import { tellMissingFields } from '../fields/revealMissingField';
+import { readCollected } from '../insights/readCollected';
 import { keepEdits } from '../model/keepUnsavedEdits';
 import type { ShownNote } from '../model/NoteContext';
 import { isConfiguredNote, isPlainNote } from '../model/NoteState';
-import type { SessionNoteModel } from '../model/SessionNoteModel';
 import { sessionDataItems } from '../model/sessionDataItems';
 import { sessionNoteLog as log } from '../model/sessionNoteLog';
 import { missingAnswers } from './missingAnswers';
@@ -26,14 +26,14 @@ export async function openReview(
   shown: ShownNote,
   onMissing: (names: readonly string[]) => void,
 ): Promise<void> {
-  const { tabId, note, sections, collected } = shown;
+  const { tabId, note, sections } = shown;
   note.commitInlineEntry();
   const missing = missingForReview(shown);
   if (missing.length > 0) {
     tellMissingFields(missing, 'reviewing', onMissing);
     return;
   }
-  const { comments, typed } = await readBesideNote(note);
+  const { collected, comments, typed } = await readBesideNote(shown);
   const { state } = note;
   if (state.sheet) return;
   const prepared = prepareReview(state, sections, sessionDataItems(state, collected, comments));
@@ -45,8 +45,8 @@ export async function openReview(
 
 /** Opens the saved narrative, or what was written here before that took its place: the sheet's author has seen both. */
 export async function openEdit(shown: ShownNote, replaced?: ReplacedNote): Promise<void> {
-  const { tabId, note, sections, collected } = shown;
-  const { comments, typed } = await readBesideNote(note);
+  const { tabId, note, sections } = shown;
+  const { collected, comments, typed } = await readBesideNote(shown);
   const { session, state } = note;
   if (state.sheet) return;
   const savedText = state.narrativeText || (session.narrativeText ?? '');
@@ -79,14 +79,16 @@ function missingForReview({ note: { state }, sections }: ShownNote): string[] {
   return isChecked ? missingRequiredNoteFields(state) : [];
 }
 
-/** The comments that were marked for the narrative, and what was typed in an earlier sheet and not saved. */
-async function readBesideNote({ sessionId, state, drafts }: SessionNoteModel) {
+/** What was collected, the comments marked for the narrative, and what was typed in an earlier sheet and not saved. */
+async function readBesideNote(shown: ShownNote) {
+  const { sessionId, state, drafts } = shown.note;
   const hasComments = isTargetCommentsInNarrativeEnabled() && state.templateType === 'directTreatment';
-  const [comments, typed] = await Promise.all([
+  const [collected, comments, typed] = await Promise.all([
+    readCollected(shown),
     hasComments ? readComments(sessionId) : [],
     sessionNotePersister.restoreReviewDraft(sessionId, drafts.owner.accountKey),
   ]);
-  return { comments, typed: typed ?? [] };
+  return { collected, comments, typed: typed ?? [] };
 }
 
 const readComments = (sessionId: string): Promise<string[]> =>
