@@ -1,5 +1,5 @@
-// Counts what talks to the server for the queue: cycles, pushes and targeted pushes. The notice that care plan changes
-// aren't permitted comes once in each time that something of it runs.
+// Counts what talks to the server for the queue: cycles, pushes and targeted pushes. That changes were refused is told once
+// in each time that something of it runs.
 
 import { resetCarePlanPermissionNotice } from '../status/syncNotices';
 

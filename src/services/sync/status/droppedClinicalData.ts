@@ -1,8 +1,9 @@
-// Remembers for each account that session data of this device was not accepted, until the user dismisses the notice.
+// Tells that session data of this device was not accepted, and remembers it for each account until the notice is dismissed.
 
 import { STORAGE_KEYS } from '../../../config/storageKeys';
 import { envKey } from '../../../ground/environment/accountStorageNames';
 import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
+import { postRefusalNoticeOnce } from './syncNotices';
 
 export const DROPPED_CLINICAL_DATA_MESSAGE =
   'Some session data from this device was not accepted because the session had already been submitted, for example ' +
@@ -10,8 +11,8 @@ export const DROPPED_CLINICAL_DATA_MESSAGE =
 
 /** For whatever else keeps the server from taking it, and for several reasons at once. */
 const REFUSED_CLINICAL_DATA_MESSAGE =
-  'Some session data from this device was not accepted by your organization’s server, for example because the target ' +
-  'that it belongs to was removed. Ask your supervisor to check whether it needs to be added or corrected.';
+  'Some session data from this device was not accepted by your organization’s server, for example because the ' +
+  'session or the target that it belongs to was removed. Ask your supervisor to check whether it needs to be added or corrected.';
 
 /** What is stored of an owed notice, with its text. */
 const MESSAGES: Readonly<Record<string, string>> = {
@@ -24,6 +25,7 @@ const noticeKey = (accountKey?: string): string =>
 
 /** `isSubmitted`: the session had been submitted already. Never rejects. */
 export async function markDroppedClinicalData(isSubmitted = true): Promise<void> {
+  postRefusalNoticeOnce(isSubmitted ? DROPPED_CLINICAL_DATA_MESSAGE : REFUSED_CLINICAL_DATA_MESSAGE);
   const key = noticeKey();
   let owed: string | undefined;
   try {

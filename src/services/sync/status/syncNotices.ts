@@ -23,8 +23,8 @@ const noticeListeners = new Set<NoticeListener>();
 const noticeObservers = new Set<NoticeListener>();
 const dataPointListeners = new Set<DataPointListener>();
 let queue: string[] = [];
-/** Set once the care plan notice was posted, until pushes have gone quiet. */
-let isCarePlanNoticePosted = false;
+/** Told since pushes were quiet the last time. */
+const toldInBurst = new Set<string>();
 
 // --- Notices ------------------------------------------------------------------------------------
 
@@ -73,20 +73,19 @@ export function notifyCaregiverSignatureDropped(): void {
 }
 
 /** At most once in each burst of pushes, however many changes are refused. */
-export function noticeCarePlanPermissionOnce(): void {
-  if (!isCarePlanNoticePosted && !queue.includes(CARE_PLAN_PERMISSION_NOTICE)) {
-    postRefusalNotice(CARE_PLAN_PERMISSION_NOTICE);
-  }
-  isCarePlanNoticePosted = true;
+export function postRefusalNoticeOnce(text: string): void {
+  if (!toldInBurst.has(text) && !queue.includes(text)) postRefusalNotice(text);
+  toldInBurst.add(text);
 }
 
-export function resetCarePlanPermissionNotice(): void {
-  isCarePlanNoticePosted = false;
-}
+export const noticeCarePlanPermissionOnce = (): void => postRefusalNoticeOnce(CARE_PLAN_PERMISSION_NOTICE);
+
+/** A new burst begins. */
+export const resetCarePlanPermissionNotice = (): void => toldInBurst.clear();
 
 export function clearSyncNotices(): void {
   queue = [];
-  isCarePlanNoticePosted = false;
+  toldInBurst.clear();
   forgetKnownNotices();
 }
 

@@ -65,6 +65,7 @@ describe.each(PUSH_PATHS)('a session that was submitted elsewhere, through the %
     expect(await window.push()).toEqual({ total: 2, pushed: 2, parked: 0 });
     expect(await window.queued()).toEqual([]);
     expect(hasDroppedNotice()).toBe(true);
+    expect(notices).toEqual([expect.stringContaining('the session had already been submitted')]);
     const session = await window.local('kvt_encounterassignment', window.id('session-ready'));
     expect(session?.statuscode).toBe('Submitted');
   });
@@ -358,6 +359,7 @@ describe.each(PUSH_PATHS)('a row that the server misses, through the %s', (path)
     expect([await window.queued(), droppedNotice()]).toEqual([[], 'refused']);
     const { readDroppedClinicalDataMessage } = await import('../../status/droppedClinicalData');
     const message = await readDroppedClinicalDataMessage();
+    expect(notices).toEqual([message]);
     expect(message).toMatch(
       /^Some session data from this device was not accepted by your organization’s server/,
     );
