@@ -1,3 +1,4 @@
+import { addHours } from 'date-fns';
 import { describe, expect, it, onTestFinished, vi } from 'vitest';
 import { setUpCollectionSession } from '../../../tests/support/collectionSession';
 import { DTT_NO_ID, DTT_YES_ID, OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
@@ -496,6 +497,21 @@ describe('on a row of the list', () => {
       }),
     );
     expect(await entries('mia-trials')).toHaveLength(2);
+  });
+
+  it('the last data point is taken back also when the clock was set back before it', async () => {
+    vi.useFakeTimers({ toFake: ['Date'], now: addHours(new Date(), 3) });
+    onTestFinished(() => void vi.useRealTimers());
+    const id = clinical.id('mia-trials');
+    store().addInlineDttObservation(id, true);
+    await settle();
+    vi.useRealTimers();
+    store().addInlineDttObservation(id, false);
+    store().undoInlineObservation(id);
+    await settle();
+    expect((await entries('mia-trials')).map((entry) => entry.msemr_obscomponentcode_id)).toEqual([
+      DTT_YES_ID,
+    ]);
   });
 
   it('a timing moves the average, in whole seconds', async () => {

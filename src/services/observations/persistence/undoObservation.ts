@@ -43,7 +43,10 @@ export function undoConfirmedZeroCountFromDb(targetId: string, sessionId: string
   });
 }
 
-/** Takes back the newest entry of the target, whoever recorded it; of a sum, too, only one goes. */
+/**
+ * Takes back the last entry of the target, whoever recorded it; of a sum, too, only one goes. It is the one that the list shows:
+ * a correction, or a clock that was put right, can give an earlier entry a later time.
+ */
 export function deleteLastObsComponent(
   sessionId: string,
   target: MeasuredTarget,
@@ -55,7 +58,7 @@ export function deleteLastObsComponent(
       `SELECT c.id FROM msemr_observation o JOIN msemr_observationcomponent c ON c.msemr_observation_id = o.id
        WHERE o.kvt_encounterservice_id = ? AND o.kvt_target_id = ?
          AND ${sqlLowerIn('o.msemr_code_id', TARGET_DATA_POINT_CODE_IDS)}
-       ORDER BY ${sqlNormalizedDateTimeExpr('c.msemr_valuedatetime')} DESC, c.kvt_sequence DESC, c.id LIMIT 1`,
+       ORDER BY c.kvt_sequence DESC, ${sqlNormalizedDateTimeExpr('c.msemr_valuedatetime')} DESC, c.id LIMIT 1`,
       [sessionId, target.id],
     );
     takingBack.entryId ??= newest?.id;
