@@ -6,6 +6,7 @@ import type { SqlRow, SqlTransaction } from '../database/base/types';
 import { databaseService } from '../database/databaseService';
 import { type FieldsOf, TABLES, type TableName } from '../database/tables/schema/TABLES';
 import { PUSH_ORDERED_TABLES } from '../database/tables/syncedTables';
+import { presentTime } from '../ground/platform/serverClock';
 import { toSqlUtcDateTime } from '../shared/time/dates';
 import { queryParts } from './queryParts';
 
@@ -47,7 +48,7 @@ export async function changeAndSend<T>(work: (tx: QueuedWriter) => Promise<T>): 
   return result;
 }
 
-export const sqlNow = (): string => toSqlUtcDateTime(new Date());
+export const sqlNow = (): string => toSqlUtcDateTime(presentTime());
 
 /** An active row; a field that is left out becomes null. */
 export async function insertRow<Name extends TableName>(

@@ -5,6 +5,7 @@ import type { SqlRow, SqlTransaction } from '../../database/base/types';
 import { databaseService } from '../../database/databaseService';
 import { isSubmittedSessionSql } from '../../database/repairs/observationRepairs';
 import { combineGuids } from '../../ground/ids/ids';
+import { presentTime } from '../../ground/platform/serverClock';
 import { idsEqual } from '../../shared/ids/idsEqual';
 import { FORMS, measureFormOfObservation } from '../../shared/measures/MEASURES';
 import {
@@ -63,7 +64,7 @@ async function recordEvent(
       [VALUE_TEXT_COLUMN]: appendExclusionEvent(stored[VALUE_TEXT_COLUMN], {
         ...event,
         actorName: actor?.name ?? '',
-        occurredAt: new Date().toISOString(),
+        occurredAt: presentTime().toISOString(),
       }),
     };
   });

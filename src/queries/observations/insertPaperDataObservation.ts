@@ -1,5 +1,6 @@
 // Stores values that were recorded on paper during a session.
 import { databaseService } from '../../database/databaseService';
+import { presentTime } from '../../ground/platform/serverClock';
 import { leadingNumber } from '../../shared/text/typedText';
 import { formOfMeasureConceptSql } from '../clinicalSql';
 import { changeAndSend, insertRow } from '../queuedWrites';
@@ -23,7 +24,7 @@ export const insertPaperDataObservation = (input: PaperDataObservationInput): Pr
 
 /** All of them or none: a value that is corrected after a failure must not stand beside the first one. */
 export async function insertPaperData(inputs: readonly PaperDataObservationInput[]): Promise<void> {
-  const now = new Date().toISOString();
+  const now = presentTime().toISOString();
   const performerId = requirePerformerId(signedInUserId());
   const measures = await Promise.all(inputs.map(({ targetId }) => readMeasureConcept(targetId)));
   await changeAndSend(async (tx) => {

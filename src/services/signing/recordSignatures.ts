@@ -3,6 +3,7 @@
 import { guardCurrentConnectionGeneration } from '../../database/base/connectionGeneration';
 import { databaseService } from '../../database/databaseService';
 import { generateId } from '../../ground/ids/ids';
+import { presentTime } from '../../ground/platform/serverClock';
 import { changeAndSend, insertRow, inTransaction, type QueuedWriter } from '../../queries/queuedWrites';
 import { requireLoggedInUserId } from '../../queries/signedInUser';
 import { type SignatureDrawing, signatureSvgFromPaths } from '../../shared/sessions/signatureSvgFromPaths';
@@ -140,7 +141,7 @@ async function writeAttestation(
   concepts: Record<string, string | null>,
 ): Promise<string> {
   const id = generateId();
-  const now = new Date().toISOString();
+  const now = presentTime().toISOString();
   await insertRow(tx, 'kvt_attestation', id, {
     kvt_name: name,
     kvt_regardingobjectid: sessionId,

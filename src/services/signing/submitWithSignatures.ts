@@ -4,6 +4,7 @@ import { KEPT_SIGNATURES_PREFIX } from '../../database/custody/unsyncedWork';
 import { databaseService } from '../../database/databaseService';
 import { logger } from '../../ground/logger/logger';
 import { registerStoreReset } from '../../ground/platform/StoreResetRegistry';
+import { presentTime } from '../../ground/platform/serverClock';
 import { getRecordById } from '../../queries/records';
 import { createSerialQueue } from '../../shared/calls/createSerialQueue';
 import { toAssignmentStatusName } from '../../shared/text/optionLabels';
@@ -32,7 +33,7 @@ export async function submitWithSignatures(
   submit: () => Promise<void>,
 ): Promise<void> {
   handledHere.add(sessionId);
-  const startedAtMs = Date.now();
+  const startedAtMs = presentTime().getTime();
   const { connectionGeneration } = databaseService;
   await keep(sessionId, { signatures, startedAtMs });
   try {
@@ -40,7 +41,7 @@ export async function submitWithSignatures(
   } catch (error) {
     // By now the database of another account may be open: signatures never get there.
     if (databaseService.connectionGeneration === connectionGeneration) {
-      await keep(sessionId, { signatures, startedAtMs, failedAtMs: Date.now() });
+      await keep(sessionId, { signatures, startedAtMs, failedAtMs: presentTime().getTime() });
     }
     throw error;
   }

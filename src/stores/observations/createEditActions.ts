@@ -1,6 +1,7 @@
 // Corrects the data of the open target after its session. The edits are copies; nothing is written before they are saved.
 
 import { generateId } from '../../ground/ids/ids';
+import { presentTime } from '../../ground/platform/serverClock';
 import { enqueueDataCollectionWrite } from '../../services/observations/persistence/dataCollectionWrites';
 import {
   type ObservationData,
@@ -36,7 +37,7 @@ export function createEditActions(store: DataCollectionStore): EditActions {
     const component = {
       id: generateId(),
       observationId: currentTarget?.id ?? '',
-      timestamp: new Date().toISOString(),
+      timestamp: presentTime().toISOString(),
       sequence: 0,
       addedAfterSession: true,
       ...values,

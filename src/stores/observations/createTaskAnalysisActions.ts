@@ -2,6 +2,7 @@
 
 import { isTaPromptingStepRulesEnabled } from '../../ground/flags/combinedFlags';
 import { logger } from '../../ground/logger/logger';
+import { presentTime } from '../../ground/platform/serverClock';
 import { enqueueDataCollectionWrite } from '../../services/observations/persistence/dataCollectionWrites';
 import type { DataOwner } from '../../services/observations/persistence/summaryObservation';
 import {
@@ -122,7 +123,7 @@ function answerStep(
     reportNotSaved(STEP_GONE_MESSAGE);
     return null;
   }
-  const answeredAt = nextStepAnswerTime(trial.steps, new Date());
+  const answeredAt = nextStepAnswerTime(trial.steps, presentTime());
   const keepsPrompt = promptLevelId && isTaPromptingStepRulesEnabled();
   return [
     { ...step, result, answeredAt, ...(keepsPrompt && { promptLevelId }) },

@@ -4,6 +4,7 @@
 import { getAccountKey } from '../../ground/environment/environments';
 import { generateId } from '../../ground/ids/ids';
 import { logger } from '../../ground/logger/logger';
+import { presentTime } from '../../ground/platform/serverClock';
 import {
   againOnceReopened,
   enqueueDataCollectionWrite,
@@ -50,7 +51,7 @@ export function recordDataPoint(store: DataCollectionStore, targetId: string, va
   const component = {
     id: generateId(),
     observationId: targetId,
-    timestamp: new Date().toISOString(),
+    timestamp: presentTime().toISOString(),
     sequence: (open ? currentComponents.length : target.totalTrials) + 1,
     ...values,
     // Times are stored in whole seconds: a score from more would change when the target is opened again.

@@ -1,6 +1,7 @@
 // Changes to a list of task-analysis trials. The highest number comes first; every change gives a new list.
 
 import { generateId } from '../../ground/ids/ids';
+import { presentTime } from '../../ground/platform/serverClock';
 import { taTrialStatusFromSteps } from '../../services/observations/scores';
 import type { TargetListItem } from '../../services/observations/TargetListItem';
 import type {
@@ -29,7 +30,7 @@ export function createTrial(
       description: step.description,
       result: 'notAttempted',
     })),
-    timestamp: new Date().toISOString(),
+    timestamp: presentTime().toISOString(),
   };
 }
 

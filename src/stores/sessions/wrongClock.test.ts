@@ -3,12 +3,16 @@ import { addMinutes, startOfDay } from 'date-fns';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { setUpClinicalDb } from '../../../tests/support/database/clinicalDb';
 import { databaseService } from '../../database/databaseService';
+import { combineGuids } from '../../ground/ids/ids';
 import { noteServerDate } from '../../ground/platform/serverClock';
 import * as environmentVariables from '../../queries/environmentVariables';
 import { getAssignmentById } from '../../queries/sessions/sessions';
+import { insertTargetComment } from '../../queries/targets/saveTargetComment';
+import { recordSubmitSignatures } from '../../services/signing/recordSignatures';
 import { syncService } from '../../services/sync/syncService';
-import { toSqlUtcDateTime } from '../../shared/time/dates';
+import { parseUtcMs, toSqlUtcDateTime } from '../../shared/time/dates';
 import { useAuthStore } from '../auth/useAuthStore';
+import { useDataCollectionStore } from '../observations/useDataCollectionStore';
 import { useSessionsStore } from './useSessionsStore';
 
 const clinical = setUpClinicalDb();
@@ -73,4 +77,29 @@ it('a session is as long as it was when the time zone of the device changes whil
     periodEnd: toSqlUtcDateTime(fromNoon(40)),
     duration: 40,
   });
+});
+
+it('what is recorded and signed has its real time on a device whose clock is a day behind', async () => {
+  vi.setSystemTime(fromNoon(-24 * 60));
+  answerAt(noon);
+  useAuthStore.setState({ userId: clinical.id('clinician') });
+  const session = clinical.id('session-today-1300');
+  const target = clinical.id('mia-trials');
+  const { loadTargetsForSession, addInlineDttObservation, awaitPendingWrites } =
+    useDataCollectionStore.getState();
+  await loadTargetsForSession(session, 'in-progress');
+  addInlineDttObservation(target, true);
+  await awaitPendingWrites();
+  const comment = await insertTargetComment(target, 'Tired');
+  const provider = { paths: ['M0 0 L9 9'], canvasWidth: 9, canvasHeight: 9 };
+  const [signature] = await recordSubmitSignatures(session, { provider, caregiver: null });
+  const times = await clinical.rows(
+    `SELECT msemr_valuedatetime AS at FROM msemr_observationcomponent WHERE msemr_observation_id = ?
+     UNION ALL SELECT msemr_effectivetypedatetime FROM msemr_observation WHERE id = ?
+     UNION ALL SELECT kvt_occurredon FROM kvt_attestation WHERE id = ?`,
+    combineGuids(target, session),
+    comment,
+    signature,
+  );
+  expect(times.map(({ at }) => parseUtcMs(at as string))).toEqual([noon, noon, noon].map(Number));
 });

@@ -3,6 +3,7 @@
 import { useEffect, useState } from 'react';
 import type { GestureResponderEvent } from 'react-native';
 import { registerStoreReset } from '../../../ground/platform/StoreResetRegistry';
+import { presentTime } from '../../../ground/platform/serverClock';
 import { holdUnsavedForm } from '../../../ground/platform/unsavedForms';
 import type { SignatureDrawing } from '../../../shared/sessions/signatureSvgFromPaths';
 
@@ -52,7 +53,7 @@ export function useSignatureDrawing(signatureKey: string) {
   useEffect(() => (isSigned ? holdUnsavedForm() : undefined), [isSigned]);
 
   const endStroke = () => {
-    const endedAt = new Date().toISOString();
+    const endedAt = presentTime().toISOString();
     setState((latest) => {
       const { currentPath, paths, drawnAtWidth } = latest;
       if (!currentPath) return latest;

@@ -1,6 +1,7 @@
 // Stores what was corrected on a target after its session: all of it or nothing. The summary of the session is scored
 // anew afterwards.
 import { DTT_NO_ID, DTT_YES_ID } from '../../../config/clinicalIds';
+import { presentTime } from '../../../ground/platform/serverClock';
 import {
   changeAndSend,
   type QueuedWriter,
@@ -80,7 +81,7 @@ async function changeEntry(
     return;
   }
   await updateFields(tx, 'msemr_observationcomponent', component.id, {
-    msemr_valuedatetime: new Date().toISOString(),
+    msemr_valuedatetime: presentTime().toISOString(),
     ...measureOf(target).entryValues(component),
     ...(await correctedAnswer(tx, component)),
   });

@@ -3,6 +3,7 @@
 // `ChangedMeanwhileError` when another one is stored by now.
 import type { SqlRow } from '../../../database/base/types';
 import { combineGuids } from '../../../ground/ids/ids';
+import { presentTime } from '../../../ground/platform/serverClock';
 import { changeObservation } from '../../../queries/changeObservation';
 import {
   replacingValueText,
@@ -88,7 +89,7 @@ async function insertNote(owner: DataOwner, target: MeasuredTarget, note: string
   const measure = measureOf(target);
   const codeId = measure.summaryCode(target);
   if (!codeId) return false;
-  const startedAt = (await resolveSessionStartIso(owner.sessionId)) ?? new Date().toISOString();
+  const startedAt = (await resolveSessionStartIso(owner.sessionId)) ?? presentTime().toISOString();
   await changeAndSend((tx) =>
     upsertSummary(tx, {
       ...owner,
@@ -105,5 +106,5 @@ async function insertNote(owner: DataOwner, target: MeasuredTarget, note: string
 
 const noteFields = (note: string, stored: SqlRow = {}) => ({
   [VALUE_TEXT_COLUMN]: replacingValueText(note, stored[VALUE_TEXT_COLUMN]),
-  UpdatedAt: new Date().toISOString(),
+  UpdatedAt: presentTime().toISOString(),
 });

@@ -5,6 +5,7 @@ import { TA_NA_ID, TA_YES_ID, taStepConceptId } from '../../../config/taskAnalys
 import { IN_ID_LIST, idList } from '../../../database/base/idList';
 import { combineGuids } from '../../../ground/ids/ids';
 import { logger } from '../../../ground/logger/logger';
+import { presentTime } from '../../../ground/platform/serverClock';
 import { requirePerformerId } from '../../../queries/observations/observations';
 import {
   EMPTY_TA_TOTALS,
@@ -122,7 +123,7 @@ export async function persistTaskAnalysisStepToDb(
     kvt_observationcomponent_id: trialId,
     kvt_goaltarget_id: goalTargetId,
     kvt_valuecodeableconcept_id: stepConceptIdOf(step.result),
-    kvt_datetime: step.answeredAt ?? new Date().toISOString(),
+    kvt_datetime: step.answeredAt ?? presentTime().toISOString(),
     ...(step.promptLevelId && { kvt_promptlevel_id: step.promptLevelId }),
   });
 }

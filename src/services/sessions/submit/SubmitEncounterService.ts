@@ -10,6 +10,7 @@ import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import { dataTrace } from '../../../ground/logger/dataTrace';
 import { logger } from '../../../ground/logger/logger';
 import { runEncounterServicesCommand } from '../../../ground/platform/commandGate';
+import { presentTime } from '../../../ground/platform/serverClock';
 import { changesBesideSubmit } from '../../../queries/pendingChangeReads';
 import { getRecordById } from '../../../queries/records';
 import {
@@ -115,7 +116,7 @@ class SessionSubmit {
       return;
     }
     await this.sendRest();
-    const submittedOn = toSqlUtcDateTime(new Date());
+    const submittedOn = toSqlUtcDateTime(presentTime());
     const flip = { statuscode: 'Submitted', kvt_submittedon: submittedOn };
     await databaseService.transaction(async (tx) => {
       checkGeneration();

@@ -7,6 +7,7 @@ import { useInFront } from '../../../../components/hooks/useInFront';
 import { useOnSyncLanded } from '../../../../components/hooks/useOnSyncLanded';
 import { generateId } from '../../../../ground/ids/ids';
 import { logger } from '../../../../ground/logger/logger';
+import { presentTime } from '../../../../ground/platform/serverClock';
 import { getAbcObservation } from '../../../../services/behaviors/abcObservations';
 import type { AbcContent } from '../../../../services/behaviors/saveAbcObservation';
 import { abcDraftSignature } from '../../../../shared/observations/abcObservationEntry';
@@ -34,7 +35,7 @@ export const signatureOf = ({ selections, details, comment }: EntryContent): str
 
 const newDraft = (): ObservationDraft => ({
   id: generateId(),
-  observedAtIso: new Date().toISOString(),
+  observedAtIso: presentTime().toISOString(),
   content: EMPTY_CONTENT,
   reopened: null,
 });
