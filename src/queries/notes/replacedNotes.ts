@@ -45,6 +45,15 @@ export async function readReplacedNotes(sessionId: string): Promise<ReplacedNote
   });
 }
 
+/** Of all sessions. */
+export async function countReplacedNotes(): Promise<number> {
+  const [row] = await databaseService.executeSql<{ n: number }>(
+    'SELECT COUNT(*) AS n FROM AppLocalVariable WHERE substr(variable_name, 1, ?) = ?',
+    [PREFIX.length, PREFIX],
+  );
+  return row?.n ?? 0;
+}
+
 export const dropReplacedNote = ({ id }: Pick<ReplacedNote, 'id'>): Promise<void> =>
   databaseService.deleteLocalVariable(id);
 

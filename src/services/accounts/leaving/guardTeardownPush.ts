@@ -1,7 +1,9 @@
 // Stands between a sign-out or disconnect and unsynced work: it pushes what it can, and asks the user about the rest. Every
 // refusal comes before anything is deleted.
 
+import { databaseService } from '../../../database/databaseService';
 import { logger } from '../../../ground/logger/logger';
+import { countReplacedNotes } from '../../../queries/notes/replacedNotes';
 import { Auth0ReauthRequiredError } from '../../auth/identity/identityErrors';
 import { syncService } from '../../sync/syncService';
 import { DISCARD_REFUSED_MESSAGE } from '../opening/accountMessages';
@@ -12,6 +14,7 @@ import { listParkedWork, type NamedAccount, type ParkedWork } from './cleanProof
 import { showDroppedDataNoticesBeforeTeardown } from './droppedDataNotices';
 import { hasOpenDataToLose } from './hasLocalDataToLose';
 import {
+  confirmDropReplacedNotes,
   confirmSignOutWithParkedChanges,
   confirmTeardownAfterFailedPush,
   type LeavingMode,
@@ -58,7 +61,7 @@ export async function guardTeardownPush(
   const isConfirmed = failure
     ? await decideAfterFailedPush(site, failure.error, heldList, mode, options)
     : !heldList || (await confirmSignOutWithParkedChanges(heldList));
-  if (!isConfirmed) {
+  if (!isConfirmed || !(await mayDropReplacedNotes(mode))) {
     resumeSync();
     return false;
   }
@@ -139,6 +142,13 @@ async function decideAfterFailedPush(
   if (decision === 'cancel') return false;
   log.warn(`${site}: the user chose "${TEARDOWN_NAMES[mode]}" despite the failed push`, error);
   return true;
+}
+
+/** Asked after the push: it may just have found that another device's note was first. */
+async function mayDropReplacedNotes(mode: LeavingMode): Promise<boolean> {
+  if (!mayWrite() || !databaseService.isReady()) return true;
+  const count = await countReplacedNotes();
+  return count === 0 || confirmDropReplacedNotes(count, mode);
 }
 
 /** For an account that stays open after all: the push before a teardown leaves sync paused. */

@@ -67,6 +67,25 @@ it.each([
 });
 
 it.each([
+  ['everybody signs out', SIGN_OUT_OF_ALL, 'Sign Out Anyway'],
+  ['the person signs out', SIGN_OUT, 'Sign Out Anyway'],
+  ['the account is disconnected', DISCONNECT, 'Disconnect Anyway'],
+])(
+  'asks before a note that gave way to another device’s is deleted when %s',
+  async (_case, leave, answer) => {
+    await window.signInFirst('password');
+    const { keepReplacedNote, countReplacedNotes } = await import('../../../queries/notes/replacedNotes');
+    await keepReplacedNote(window.databaseService, crypto.randomUUID(), { text: 'Mine', outline: null });
+    window.answers.push('Cancel');
+    await leave();
+    expect(await countReplacedNotes()).toBe(1);
+    window.answers.push(answer);
+    await leave();
+    expect(window.databaseService.isReady()).toBe(false);
+  },
+);
+
+it.each([
   ['everybody signs out', SIGN_OUT_OF_ALL],
   ['the person signs out', SIGN_OUT],
 ])('keeps what the server did not take wherever the app ends while %s', async (_case, leave) => {

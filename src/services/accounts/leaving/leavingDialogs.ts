@@ -75,6 +75,22 @@ export function confirmDropUnfinishedNotes(count: number): Promise<boolean> {
   );
 }
 
+export function confirmDropReplacedNotes(count: number, mode: LeavingMode): Promise<boolean> {
+  const notes =
+    count === 1
+      ? '1 session note that you wrote here was'
+      : `${count} session notes that you wrote here were`;
+  const leaving = mode === 'disconnect' ? 'Disconnecting' : 'Signing out';
+  return askLeaving(
+    'Session Notes Kept on This Device',
+    `${notes} replaced by another one that was saved first. ${leaving} deletes what you wrote. To use it, cancel and open the note of its session.`,
+    [
+      { text: 'Cancel', style: 'cancel', answer: false },
+      { text: leaveButton(mode), style: 'destructive', answer: true },
+    ],
+  );
+}
+
 export function confirmKeepUnsyncedAccount(
   label: string,
   count: number,
