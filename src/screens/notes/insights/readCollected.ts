@@ -1,0 +1,16 @@
+import { SessionNoteTemplateService } from '../../../services/notes/template/SessionNoteTemplateService';
+import { isTarget } from '../../../services/observations/TargetListItem';
+import { useDataCollectionStore } from '../../../stores/observations/useDataCollectionStore';
+import type { ShownNote } from '../model/NoteContext';
+import type { CollectedData } from '../model/sessionDataItems';
+
+/** For the narrative: what the form shows follows the session's data a few seconds later. */
+export async function readCollected({ note, state, collected }: ShownNote): Promise<CollectedData> {
+  const { encounterAssignmentId, listItems, isLoading } = useDataCollectionStore.getState();
+  if (state.templateType !== 'directTreatment' || encounterAssignmentId !== note.sessionId || isLoading) {
+    return collected;
+  }
+  const targets = listItems.filter(isTarget);
+  const loaded = await SessionNoteTemplateService.loadCategorizedInsights(note.sessionId, targets);
+  return loaded.hasFailed ? collected : { ...collected, insights: loaded.insights };
+}
