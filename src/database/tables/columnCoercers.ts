@@ -1,5 +1,6 @@
 // Turns a server value into what the local column stores: option codes into labels, date-times into UTC text,
-// versions into ETags, whole numbers into text where the column holds text. Values of an unexpected kind stay.
+// versions into ETags, whole numbers into text where the column holds text, lists and objects into JSON. Other values of an
+// unexpected kind stay.
 
 import type { OptionSetCodes } from '../../config/optionSets';
 import { normalizeEtag } from '../../shared/ids/entityTags';
@@ -65,6 +66,8 @@ function createCoercer(table: string, column: string, declaredType: string | und
     if (label !== undefined) return label;
     if (typeof value === 'string') return holdsDates ? normalizeDateValue(value) : value;
     if (holdsText && Number.isSafeInteger(value)) return String(value);
+    // The database takes none, and one refused value would end the first download of everything.
+    if (typeof value === 'object') return JSON.stringify(value);
     return value as SqlValue;
   };
 }

@@ -54,6 +54,7 @@ it.each<[table: string, column: string, sent: unknown, stored: unknown]>([
   ['msemr_encounter', 'msemr_periodstart', '2024-05-01T13:45:10.5', '2024-05-01 13:45:10'],
   ['msemr_encounter', 'msemr_periodstart', '2024-05-01', '2024-05-01'],
   ['msemr_observation', 'kvtemr_valuetext', '2024-05-01T13:45:10Z', '2024-05-01T13:45:10Z'],
+  ['kvt_clientfieldvalue', 'kvt_items', [{ text: 'Peanuts' }], '[{"text":"Peanuts"}]'],
 ])('stores %s.%s %j as %j', async (table, column, sent, stored) => {
   expect(await write(table, { id: '1', [column]: sent })).toMatchObject({ [column]: stored });
 });
