@@ -47,7 +47,6 @@ function runPeriodicSync(): (() => void) | undefined {
 /** A sync may have brought sessions to follow, or left a submit unanswered. */
 function followValidation(): () => void {
   log.info('starting');
-  void storeLeftSubmitSignatures();
   void postUnreadNotices().then(tellOfReplacedNotes);
   onlineValidationStatusService.start(() => void useSessionsStore.getState().loadSessions());
   const unsubscribe = syncService.onStatusChange((status) => {

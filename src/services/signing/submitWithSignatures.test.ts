@@ -4,6 +4,7 @@ import { connectionGenerations } from '../../database/base/connectionGeneration'
 import { countDatabaseUnsyncedWork } from '../../database/custody/unsyncedWork';
 import { databaseService } from '../../database/databaseService';
 import { resetAllStores } from '../../ground/platform/StoreResetRegistry';
+import { saveSessionNarrativeObservation } from '../../queries/notes/sessionNotes';
 import { toSqlUtcDateTime } from '../../shared/time/dates';
 import { syncService } from '../sync/syncService';
 import {
@@ -34,9 +35,10 @@ beforeEach(async () => {
 });
 
 it.each([
-  ['Submitted', 1],
-  ['ReadytoSubmit', 0],
-])('an app that ended while a session became "%s" stores %i signature', async (status, count) => {
+  ['became "Submitted"', 'Submitted', null, 1],
+  ['was given up', 'ReadytoSubmit', null, 0],
+  ['was submitted elsewhere with another note', 'Submitted', 'Corrected.', 0],
+])('an app that ended while a session %s', async (_case, status, note, count) => {
   const submitting = new Promise<void>((resolve) => {
     void submitWithSignatures(session(), signatures, () => {
       resolve();
@@ -45,6 +47,7 @@ it.each([
   });
   await submitting;
   await setStatus(status);
+  if (note) await saveSessionNarrativeObservation(session(), note, null, null);
   await storeLeftSubmitSignatures();
   expect(await stored()).toEqual([]);
   await restart();

@@ -6,7 +6,9 @@ import { logger } from '../../ground/logger/logger';
 import { registerStoreReset } from '../../ground/platform/StoreResetRegistry';
 import { presentTime } from '../../ground/platform/serverClock';
 import { getRecordById } from '../../queries/records';
+import { getObservationDataForEncounters } from '../../queries/sessions/sessionDataState';
 import { createSerialQueue } from '../../shared/calls/createSerialQueue';
+import { collapseWhitespace } from '../../shared/observations/observationNotes';
 import { toAssignmentStatusName } from '../../shared/text/optionLabels';
 import { parseUtcMs } from '../../shared/time/dates';
 import { syncService } from '../sync/syncService';
@@ -16,6 +18,8 @@ const keptName = (sessionId: string) => KEPT_SIGNATURES_PREFIX + sessionId;
 
 interface KeptSignatures {
   readonly signatures: SubmitSignatures;
+  /** What was signed; missing where that couldn't be read. */
+  readonly noteText?: string;
   readonly startedAtMs: number;
   /** Set once the submit has failed as far as this device can tell. */
   readonly failedAtMs?: number;
@@ -35,16 +39,23 @@ export async function submitWithSignatures(
   handledHere.add(sessionId);
   const startedAtMs = presentTime().getTime();
   const { connectionGeneration } = databaseService;
-  await keep(sessionId, { signatures, startedAtMs });
+  const noteText = await readNoteText(sessionId).catch(() => undefined);
+  await keep(sessionId, { signatures, noteText, startedAtMs });
   try {
     await submit();
   } catch (error) {
     // By now the database of another account may be open: signatures never get there.
     if (databaseService.connectionGeneration === connectionGeneration) {
-      await keep(sessionId, { signatures, startedAtMs, failedAtMs: presentTime().getTime() });
+      await keep(sessionId, { signatures, noteText, startedAtMs, failedAtMs: presentTime().getTime() });
     }
     throw error;
   }
+}
+
+/** To be compared: the server may keep white space in another form. */
+async function readNoteText(sessionId: string): Promise<string> {
+  const found = await getObservationDataForEncounters([sessionId], []);
+  return collapseWhitespace(found.get(sessionId)?.narrativeText ?? '');
 }
 
 async function keep(sessionId: string, kept: KeptSignatures): Promise<void> {
@@ -70,7 +81,7 @@ export function leaveSubmitSignatures(sessionId: string): void {
   handledHere.delete(sessionId);
 }
 
-/** To be called when the app has started, and after each sync: stores what no screen can any more. Never rejects. */
+/** To be called after each sync, which tells what became of the session: stores what no screen can any more. Never rejects. */
 export const storeLeftSubmitSignatures = (): Promise<void> => inOrder(storeAllLeft);
 
 async function storeAllLeft(): Promise<void> {
@@ -94,7 +105,10 @@ async function storeLeft(sessionId: string, value: string): Promise<void> {
   const isSubmitted = toAssignmentStatusName(session?.statuscode as string) === 'Submitted';
   // The server may have taken it all the same: a sync will tell.
   if (session && !isSubmitted && kept.failedAtMs) return;
-  if (!isSubmitted || !isThatSubmit(kept, session?.kvt_submittedon as string | null)) {
+  // Another device may have submitted the session with another note after this one ended.
+  const { noteText = null } = kept;
+  const isOtherNote = noteText !== null && noteText !== (await readNoteText(sessionId));
+  if (!isSubmitted || isOtherNote || !isThatSubmit(kept, session?.kvt_submittedon as string | null)) {
     await databaseService.deleteLocalVariable(keptName(sessionId));
     return;
   }
