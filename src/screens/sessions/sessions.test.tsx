@@ -10,6 +10,7 @@ import { useOnNewDay } from '../../components/hooks/useToday';
 import type { Session } from '../../services/sessions/list/Session';
 import { syncService } from '../../services/sync/syncService';
 import { useSyncStore } from '../../stores/useSyncStore';
+import { AgendaWeekStrip } from './agenda/AgendaWeekStrip';
 import { TimeGridPanel } from './agenda/TimeGridPanel';
 import { useDragToCreate } from './agenda/useDragToCreate';
 import { SessionCard } from './calendar/SessionCard';
@@ -119,6 +120,25 @@ it('the timeline opens above the first session also when that is read later, unl
   };
   expect(openedAt()).toBe(15.5 * 60 - 12);
   expect(openedAt(600)).toBe(600);
+});
+
+it('the strip of days that another screen covers while it still scrolls stays on its day', () => {
+  vi.useFakeTimers();
+  const day = new Date(2026, 2, 11);
+  const onWindowCenterChange = vi.fn();
+  const strip = (stripWidth: number) => (
+    <AgendaWeekStrip
+      {...{ selectedDate: day, windowCenter: day, onWindowCenterChange, stripWidth }}
+      onSelectDate={() => {}}
+    />
+  );
+  const { rerender } = render(strip(700));
+  const scroll = () => fireEvent.scroll(screen.getByTestId('agenda-week-strip'));
+  scroll();
+  rerender(strip(0));
+  scroll();
+  act(() => void vi.advanceTimersByTime(1000));
+  expect(onWindowCenterChange).not.toHaveBeenCalled();
 });
 
 let moves: ReturnType<typeof useCalendarMoves> | undefined;

@@ -107,7 +107,10 @@ function useStripScroll(windowCenter: Date, cellWidth: number, onCenterChange: (
     strip.current?.scrollTo({ x, animated: false });
   }, [wanted, cellWidth, days.first]);
 
+  /** Under another screen it has no width, and where it stands then says nothing. */
+  const isHidden = cellWidth === 0;
   const settle = useEventCallback(() => {
+    if (isHidden) return;
     const { x } = shown.current;
     const cell = Math.round(x / cellWidth);
     if (Math.abs(cell * cellWidth - x) > 1) {
@@ -121,6 +124,7 @@ function useStripScroll(windowCenter: Date, cellWidth: number, onCenterChange: (
     onCenterChange(dayOfNumber(reached));
   });
   const noteScroll = (x: number) => {
+    if (isHidden) return;
     shown.current.x = x;
     const firstVisible = days.first + Math.round(x / cellWidth);
     setCenter(firstVisible + DAYS_BEFORE_CENTER);
