@@ -6,6 +6,7 @@ import type { CollectedData } from '../model/sessionDataItems';
 
 /** For the narrative: what the form shows follows the session's data a few seconds later. */
 export async function readCollected({ note, state, collected }: ShownNote): Promise<CollectedData> {
+  await useDataCollectionStore.getState().awaitPendingWrites();
   const { encounterAssignmentId, listItems, isLoading } = useDataCollectionStore.getState();
   if (state.templateType !== 'directTreatment' || encounterAssignmentId !== note.sessionId || isLoading) {
     return collected;
