@@ -6,6 +6,7 @@ import { renderRoute } from '../../../../tests/support/screens/renderRoute';
 import { OBSERVATION_CODE_IDS } from '../../../config/clinicalIds';
 import {
   GOALTARGET_MEASURE_CONSECUTIVE_WEEKS,
+  GOALTARGET_MEASURE_DURATION_TYPE,
   GOALTARGET_MEASURE_MAXIMUM_COUNT,
 } from '../../../config/measures';
 import { databaseService } from '../../../database/databaseService';
@@ -110,6 +111,23 @@ it('keeps the settings that a colleague changed while others were edited', async
   await press('Save configuration');
   await waitFor(() => expect(screen.queryByText('Maximum Count')).toBeNull());
   expect(await integerOf(id, GOALTARGET_MEASURE_MAXIMUM_COUNT)).toEqual([7]);
+});
+
+it('keeps the duration type with which a colleague has recorded data meanwhile', async () => {
+  const recorded = await clinical.rows<{ id: string }>(
+    'SELECT * FROM msemr_observation WHERE kvt_target_id = ?',
+    clinical.id('mia-throwing-duration'),
+  );
+  await clinical.rows('DELETE FROM msemr_observation');
+  const id = open('mia-throwing-duration');
+  const stored = await integerOf(id, GOALTARGET_MEASURE_DURATION_TYPE);
+  await press('Duration Type, open picker');
+  const picker = screen.getByRole('combobox', { name: 'Duration Type' });
+  fireEvent.change(picker, { target: { value: String(1 - Number(stored[0])) } });
+  for (const row of recorded) await clinical.put('msemr_observation', row);
+  await press('Save configuration');
+  await waitFor(() => expect(screens.alerts.last()?.message).toMatch(/^Data were recorded for it/));
+  expect(await integerOf(id, GOALTARGET_MEASURE_DURATION_TYPE)).toEqual(stored);
 });
 
 it('leaves alone what an objective with data or in a closed phase has', async () => {

@@ -2,6 +2,7 @@
 import type { ReplaceableTexts } from '../../../ground/platform/saveOverShown';
 import { type ObjectiveSettings, writeObjectiveSettings } from '../../../queries/carePlan/objectiveSettings';
 import { changeAndSend } from '../../../queries/queuedWrites';
+import { loadTargetDataState } from '../../../queries/targets/targetHistory';
 import { writeMoveToPhase } from '../../../queries/targets/targetPhases';
 import { writeAssignedProviders } from '../../../queries/targets/targetProviders';
 import type { BehaviorGoalDetail } from '../../../services/behaviors/behaviorObjectives';
@@ -25,6 +26,15 @@ export interface ObjectiveConfiguration extends BehaviorGoalDetail {
   readonly assignedProviderNames: readonly string[];
   readonly hasData: boolean;
   readonly hasActiveData: boolean;
+}
+
+/** Nothing was written. The message is meant for the user. */
+export class MeasureInUseError extends Error {
+  override readonly name = 'MeasureInUseError';
+
+  constructor() {
+    super('Data were recorded for it in the meantime, so how it is observed can’t be changed any more.');
+  }
 }
 
 const CLOSED_STATUSES: readonly string[] = ['mastered', 'deactivated'];
@@ -91,9 +101,10 @@ export const isDirty = (edits: ConfigurationEdits, saved: ObjectiveConfiguration
 
 /**
  * Writes only how the edits differ from what was shown; all of it is stored, or nothing. Part of a care plan command.
- * Rejects with `ChangedMeanwhileError` when the person has to decide between two texts.
+ * Rejects with `ChangedMeanwhileError` when the person has to decide between two texts, and with `MeasureInUseError` when data
+ * were taken with what they have changed.
  */
-export function saveObjectiveConfiguration(
+export async function saveObjectiveConfiguration(
   objectiveId: string,
   edits: ConfigurationEdits,
   saved: ObjectiveConfiguration,
@@ -105,7 +116,14 @@ export function saveObjectiveConfiguration(
     assignedProviderIds: _providers,
     ...settings
   } = changedFields(editsOf(saved), edits);
-  return changeAndSend(async (tx) => {
+  const isObservedAnew =
+    (settings.durationType !== undefined && saved.durationType !== null) ||
+    settings.observationPeriod !== undefined ||
+    settings.isSessionDuration !== undefined;
+  if (isObservedAnew && !saved.hasData && (await loadTargetDataState(objectiveId)).hasData) {
+    throw new MeasureInUseError();
+  }
+  await changeAndSend(async (tx) => {
     if (lifecycleStatus !== undefined || achievementStatusId !== undefined) {
       await writeMoveToPhase(tx, objectiveId, edits);
     }

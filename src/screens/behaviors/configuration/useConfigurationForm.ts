@@ -16,6 +16,7 @@ import {
   editsOf,
   isClosed,
   isDirty,
+  MeasureInUseError,
   type ObjectiveConfiguration,
   saveObjectiveConfiguration,
 } from './objectiveConfiguration';
@@ -48,7 +49,7 @@ export function useConfigurationForm(objectiveId: string, saved: ObjectiveConfig
       if (isSaved) leave();
     } catch (error) {
       log.error('Failed to save behavior configuration', error);
-      Alert.alert('Error', reasonOfFailure(error));
+      Alert.alert('Error', error instanceof MeasureInUseError ? error.message : reasonOfFailure(error));
     } finally {
       setIsSaving(false);
     }
