@@ -68,3 +68,18 @@ it('never says that a session is gone which can not be read', async () => {
   await press('Try again');
   await screen.findAllByText('Scheduled');
 });
+
+it('keeps a session that runs here in reach when it is given to a colleague, and offers its end', async () => {
+  const id = clinical.id('session-today-1500');
+  await databaseService.updateRecordFields('kvt_encounterassignment', id, {
+    statuscode: 'InProgress',
+    kvt_encounterpractitioner_id: clinical.id('supervisor'),
+  });
+  await databaseService.setInProgressSessionId(id);
+  const { loadInProgressSession, loadSessions } = useSessionsStore.getState();
+  await act(async () => void (await Promise.all([loadInProgressSession(), loadSessions()])));
+  expect(useSessionsStore.getState().sessions.map((session) => session.id)).toContain(id);
+  const params = { encounterAssignmentId: id, initialTab: 'general' } as const;
+  renderRoute('SessionDetails', params, SessionDetailsScreen);
+  await screen.findByRole('button', { name: 'End Session' });
+});

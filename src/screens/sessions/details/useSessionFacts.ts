@@ -26,8 +26,10 @@ export interface SessionFacts {
   readonly session: Session;
   /** What the screen shows; the session's own status decides starts, ends and the way back. */
   readonly displayStatus: SessionStatus;
+  /** It runs on this device. */
   readonly isInProgress: boolean;
   readonly isTreatment: boolean;
+  /** Also of a session that was given to a colleague while it runs here. */
   readonly isOwner: boolean;
   readonly canEdit: boolean;
   readonly isAfterEndTime: boolean;
@@ -55,12 +57,13 @@ export function useSessionFacts(session: Session | null, sessionId: string): Ses
   const isAfterEndTime = useIsPast(session?.endDate);
   if (!session) return null;
   const displayStatus = resolveDisplayStatus(session);
-  const isOwner = idsEqual(session.practitionerId, userId);
+  const isInProgress = session.status === 'in-progress';
+  const isOwner = isInProgress || idsEqual(session.practitionerId, userId);
   const hasSessionNotes = Boolean(session.narrativeText);
   return {
     session,
     displayStatus,
-    isInProgress: session.status === 'in-progress',
+    isInProgress,
     isTreatment: isDirectTreatmentClass(session.class),
     isOwner,
     canEdit: isSessionEditable(displayStatus, isOwner, settings.isEditBlocked),
