@@ -71,6 +71,24 @@ describe('the screen of a learner', () => {
     expect(screen.queryByRole('button', { name: /^(Change care plan view|Add to care plan)$/ })).toBeNull();
   });
 
+  it('takes the controls of a role that was lost off the screens above, and leads out who has left the care team', async () => {
+    const landSync = catchSyncs();
+    open();
+    await press(/^Target: Names colors/);
+    await screen.findByText(/^TargetConfiguration .*"canEditCarePlan":true/);
+    await clinical.rows(
+      "UPDATE msemr_codeableconcept SET msemr_code = 'RBT' WHERE upper(msemr_code) = 'BCBA'",
+    );
+    landSync();
+    await screen.findByText(/^TargetConfiguration .*"canEditCarePlan":false/);
+    await clinical.rows(
+      'DELETE FROM msemr_careteamparticipant WHERE id = ?',
+      clinical.id('mia-team-supervisor'),
+    );
+    landSync();
+    await screen.findByText(/^StudentsList/);
+  });
+
   it('gives editors their controls once it can be read that they are', async () => {
     vi.useFakeTimers({ shouldAdvanceTime: true, toFake: ['setTimeout', 'clearTimeout'] });
     const read = databaseService.executeSql;
