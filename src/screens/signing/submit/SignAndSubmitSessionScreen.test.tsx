@@ -300,9 +300,10 @@ it('asks for a new signature when the note was edited after the last one, not wh
   changeNote((text) => `${text}\r\n`);
   open();
   await waitFor(() => expect(isBlocked()).not.toBe('true'));
-  cleanup();
-  changeNote(() => 'Went badly.');
-  open();
+  expect(exports.fetchSessionNoteExport).toHaveBeenCalledTimes(2);
+  // In another tab, for instance.
+  act(() => changeNote(() => 'Went badly.'));
+  await waitFor(() => expect(exports.fetchSessionNoteExport).toHaveBeenCalledTimes(3));
   await press('Signatures, Not signed');
   expect(isBlocked()).toBe('true');
 });

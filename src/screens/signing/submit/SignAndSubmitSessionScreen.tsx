@@ -14,6 +14,7 @@ import { spacing, typography } from '../../../ground/theme/themeTokens';
 import type { SessionsParams } from '../../../routes/routes';
 import type { Session } from '../../../services/sessions/list/Session';
 import type { RemoteSessionChange } from '../../../services/sessions/pulled/SessionRefreshService';
+import { collapseWhitespace } from '../../../shared/observations/observationNotes';
 import { givenNameFromDisplayName } from '../../../shared/text/personNames';
 import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
 import { AttestationStatements } from '../AttestationStatements';
@@ -53,7 +54,8 @@ function SignAndSubmit({ sessionId }: { readonly sessionId: string }) {
   const dateLabel = start ? formatDate(start, 'EEEE, MMM d') : null;
   const times = start ? `${start} ${end}` : null;
 
-  const document = useSigningDocument(sessionId, isSigningOn, times);
+  const noteText = collapseWhitespace(session?.narrativeText ?? '');
+  const document = useSigningDocument(sessionId, isSigningOn, `${times} ${noteText}`);
   const asked = useSignatureRequirements(sessionId, session, isSigningOn, isConnected);
   const signatures = useSubmitSignatures({ ...asked, sessionId, session, isEnabled: isSigningOn });
   const { pads, signerState, isDrawing } = signatures;

@@ -26,12 +26,8 @@ export interface SigningDocument {
 
 const IDLE = { status: 'idle' } as const;
 
-/** For one session as long as it lives. `times`: as they are shown beside the document, which tells them too. */
-export function useSigningDocument(
-  sessionId: string,
-  isEnabled: boolean,
-  times: string | null,
-): SigningDocument {
+/** For one session as long as it lives. `contents`: what this device knows of the session and the document tells, too. */
+export function useSigningDocument(sessionId: string, isEnabled: boolean, contents: string): SigningDocument {
   const isConnected = useConnectivity();
   const isSignInNeeded = useDeadSessionState() !== null;
   const canLoad = isEnabled && isConnected && !isSignInNeeded;
@@ -42,7 +38,7 @@ export function useSigningDocument(
   const [load, setLoad] = useState<DocumentLoad>(IDLE);
   const [loadedKey, setLoadedKey] = useState<string | null>(null);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a retry watches anew, and so do new times, which may be queued
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a retry watches anew, and so do new contents, which may be queued
   useEffect(() => {
     setUpload((latest) => (latest === 'syncing' || latest === 'synced' ? latest : 'checking'));
     setLoad((latest) => (isFailedDocumentStatus(latest.status) ? IDLE : latest));
@@ -56,9 +52,9 @@ export function useSigningDocument(
         setUpload(outcome === 'failed' || outcome === 'stuck' ? outcome : 'synced');
       },
     });
-  }, [sessionId, canLoad, retries, times]);
+  }, [sessionId, canLoad, retries, contents]);
 
-  const key = `${deliveries}/${reloads}/${times}`;
+  const key = `${deliveries}/${reloads}/${contents}`;
   const isDue = canLoad && upload === 'synced' && loadedKey !== key;
   useEffect(() => {
     if (!isDue) return undefined;
