@@ -2,7 +2,7 @@
 // ahead, the next pull would skip what the server changed meanwhile: the answers of pulls tell by how much it does.
 
 import { SYNC_BUFFER_SECONDS } from '../../config/constants';
-import { steadyNow } from '../../shared/time/steadyClock';
+import { noteTrueTime, steadyNow, stopwatchNow } from '../../shared/time/steadyClock';
 
 /** Clocks may differ this much: a watermark lies as far before the pull that it stands for. */
 const TOLERANCE_MS = SYNC_BUFFER_SECONDS * 1000;
@@ -10,30 +10,21 @@ const TOLERANCE_MS = SYNC_BUFFER_SECONDS * 1000;
 /** A clock that differs by less is as good as any. */
 const WRONG_CLOCK_MS = 5 * 60_000;
 
-/** As the last answer showed it; negative when this clock is behind. */
+/** As the last answer showed it, and as `steadyNow` tells the time; negative when this clock is behind. */
 let aheadMs: number | null = null;
-/** When it did, and by how much the time that the device shows was behind. */
-let answer = { ticks: 0, time: 0, behindMs: 0 };
+/** What `stopwatchNow` lacks to the server's time. */
+let lackingMs = 0;
 
 export function noteServerDate(headers: Headers): void {
-  const serverNow = Date.parse(headers.get('Date') ?? '');
-  if (Number.isNaN(serverNow)) return;
-  aheadMs = steadyNow() - serverNow;
-  answer = { ticks: performance.now(), time: Date.now(), behindMs: serverNow - Date.now() };
+  const serverTime = Date.parse(headers.get('Date') ?? '');
+  if (Number.isNaN(serverTime)) return;
+  aheadMs = steadyNow() - serverTime;
+  lackingMs = serverTime - stopwatchNow();
+  noteTrueTime(serverTime);
 }
 
 /** Null while no answer has named the time. */
-export function serverNow(): number | null {
-  if (aheadMs === null) return null;
-  return isPutRight() ? Date.now() : steadyNow() - aheadMs;
-}
-
-/** Since the last answer the clock has leapt by as much as it was behind; any other leap is a time that the machine slept. */
-function isPutRight(): boolean {
-  const { ticks, time, behindMs } = answer;
-  const leaptMs = Date.now() - time - (performance.now() - ticks);
-  return behindMs > WRONG_CLOCK_MS && Math.abs(leaptMs - behindMs) < WRONG_CLOCK_MS;
-}
+export const serverNow = (): number | null => (aheadMs === null ? null : stopwatchNow() + lackingMs);
 
 /**
  * Now, for the times of a session, which are evidence: they go by the server's clock when this device's is plainly wrong, or is

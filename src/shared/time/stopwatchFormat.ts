@@ -1,7 +1,7 @@
 // The persisted form of a stopwatch: its keys, and a JSON value from which a running one goes on counting while the
 // app is closed.
 
-import { STEADY_CLOCK_ID, steadyNow } from './steadyClock';
+import { STEADY_CLOCK_ID, stopwatchNow } from './steadyClock';
 
 export type StopwatchStatus = 'running' | 'paused' | 'notStarted';
 
@@ -30,7 +30,7 @@ export function serializeStopwatch(
   elapsedMs: number,
   targetName?: string | null,
 ): string {
-  const times = { savedAt: Date.now(), steadySavedAt: steadyNow(), clockId: STEADY_CLOCK_ID };
+  const times = { savedAt: Date.now(), steadySavedAt: stopwatchNow(), clockId: STEADY_CLOCK_ID };
   return JSON.stringify({ status, elapsedMs, ...times, targetName: targetName || undefined });
 }
 
@@ -41,6 +41,6 @@ export function parseStopwatch(text: string): PersistedStopwatch {
   if (status !== 'running') return { status, elapsedMs, targetName };
   const hasSameClock = clockId === STEADY_CLOCK_ID;
   // A clock that was set back while the app was closed takes nothing away.
-  const sinceSaved = hasSameClock ? steadyNow() - steadySavedAt : Math.max(0, Date.now() - savedAt);
+  const sinceSaved = hasSameClock ? stopwatchNow() - steadySavedAt : Math.max(0, Date.now() - savedAt);
   return { status, elapsedMs: elapsedMs + sinceSaved, targetName };
 }

@@ -5,7 +5,7 @@ import { AppState } from 'react-native';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { logger } from '../../../ground/logger/logger';
 import { formatStopwatchClock } from '../../../shared/time/durations';
-import { steadyNow } from '../../../shared/time/steadyClock';
+import { stopwatchNow } from '../../../shared/time/steadyClock';
 import { parseStopwatch, serializeStopwatch } from '../../../shared/time/stopwatchFormat';
 import { useStopwatchEntry } from './useStopwatchEntry';
 
@@ -40,10 +40,10 @@ export function useDataCollectionStopwatch(
   const startMark = useRef<number | null>(null);
   const stoppedAtMs = useRef(0);
   const elapsedNow = () =>
-    startMark.current === null ? stoppedAtMs.current : steadyNow() - startMark.current;
+    startMark.current === null ? stoppedAtMs.current : stopwatchNow() - startMark.current;
 
   const run = (fromMs: number) => {
-    startMark.current = steadyNow() - fromMs;
+    startMark.current = stopwatchNow() - fromMs;
     setElapsedMs(fromMs);
     setIsRunning(true);
   };

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { page } from '../../../../../tests/support/installedBrowserGlobals';
 import { setActiveAccount } from '../../../../ground/environment/environments';
+import { noteServerDate } from '../../../../ground/platform/serverClock';
 import { deviceStorage } from '../../../../ground/storage/deviceStorage';
 import { afterStopwatchWrites, saveStopwatchState } from '../../../../services/sessions/stopwatchStorage';
 import { serializeStopwatch, stopwatchCountKey, stopwatchKey } from '../../../../shared/time/stopwatchFormat';
@@ -46,10 +47,14 @@ it('records what a stopwatch has timed, without its pauses', async () => {
   expect(await stored()).toBeNull();
 });
 
-it('loses nothing of a time to a clock that is set back meanwhile', async () => {
+it.each([
+  ['set back', -3_600_000],
+  ['an hour behind, and put right', 3_600_000],
+])('times rightly while the clock is %s', async (_case, leapMs) => {
+  noteServerDate(new Headers({ Date: new Date(Date.now() + leapMs).toUTCString() }));
   stopwatches.start(target);
   vi.advanceTimersByTime(60_000);
-  pass(-3_600_000);
+  pass(leapMs);
   vi.advanceTimersByTime(2_000);
   await stopwatches.restore(neverCancelled);
   vi.advanceTimersByTime(1_000);

@@ -9,7 +9,7 @@ import {
   warnStopwatchSaveFailed,
 } from '../../../../services/sessions/stopwatchStorage';
 import { hasWholeSecond, isAtLeastOneSecond, meetsMinimumSeconds } from '../../../../shared/time/durations';
-import { steadyNow } from '../../../../shared/time/steadyClock';
+import { stopwatchNow } from '../../../../shared/time/steadyClock';
 import {
   parseStopwatch,
   serializeStopwatch,
@@ -199,7 +199,7 @@ export class SessionStopwatches {
       this.timers.set(targetId, {
         status,
         accumulatedMs,
-        ...(status === 'running' && { startedAtMs: steadyNow() }),
+        ...(status === 'running' && { startedAtMs: stopwatchNow() }),
         targetName: this.timers.get(targetId)?.targetName ?? targetName,
       });
     } catch (error) {
@@ -214,7 +214,7 @@ export class SessionStopwatches {
   // --- Changes ---------------------------------------------------------------------------------------------
 
   private run(targetId: string, accumulatedMs: number, targetName: string | undefined): void {
-    this.timers.set(targetId, { status: 'running', accumulatedMs, startedAtMs: steadyNow(), targetName });
+    this.timers.set(targetId, { status: 'running', accumulatedMs, startedAtMs: stopwatchNow(), targetName });
     this.store(targetId, 'running', accumulatedMs, targetName);
   }
 

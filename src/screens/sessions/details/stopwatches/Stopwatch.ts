@@ -1,11 +1,11 @@
 // The state of a target's stopwatch on its row. The time is always taken from the clock, never counted up.
-import { steadyNow } from '../../../../shared/time/steadyClock';
+import { stopwatchNow } from '../../../../shared/time/steadyClock';
 
 export interface Stopwatch {
   readonly status: 'running' | 'paused' | 'completed';
   /** Before the current run. */
   readonly accumulatedMs: number;
-  /** Of the current run, as `steadyNow` tells it. */
+  /** Of the current run, as `stopwatchNow` tells it. */
   readonly startedAtMs?: number;
   readonly targetName?: string;
   /** How many recordings the target had once the stopped time was recorded. */
@@ -14,7 +14,7 @@ export interface Stopwatch {
 
 export type OptionalStopwatch = Stopwatch | null | undefined;
 
-export function elapsedMs(stopwatch: OptionalStopwatch, now: number = steadyNow()): number {
+export function elapsedMs(stopwatch: OptionalStopwatch, now: number = stopwatchNow()): number {
   if (!stopwatch) return 0;
   const { status, accumulatedMs, startedAtMs = now } = stopwatch;
   return status === 'running' ? accumulatedMs + now - startedAtMs : accumulatedMs;
