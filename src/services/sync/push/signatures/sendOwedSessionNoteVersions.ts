@@ -11,6 +11,7 @@ import { logger } from '../../../../ground/logger/logger';
 import { BREADCRUMB_ONLY, type LogContext } from '../../../../ground/logger/logRecord';
 import { apiClient } from '../../../api/apiClient';
 import { httpStatusOf } from '../../../http/requestErrors';
+import { tellOfWorkSentApart } from '../../countUnsyncedWork';
 import {
   countOwedNoteVersions,
   emptyNoteVersionQueue,
@@ -189,8 +190,10 @@ function report(outcome: Exclude<Outcome, 'unreachable'>, row: OwedVersion): voi
   }
 }
 
-const release = (row: OwedVersion, isStale: () => boolean): Promise<void> =>
-  write(row, isStale, 'DELETE FROM session_note_version_pending', []);
+async function release(row: OwedVersion, isStale: () => boolean): Promise<void> {
+  await write(row, isStale, 'DELETE FROM session_note_version_pending', []);
+  tellOfWorkSentApart();
+}
 
 /** A session that was queued again meanwhile stays owed as it is. */
 async function write(
