@@ -93,4 +93,5 @@ export const PERIOD_RANGE_SQL = `${PERIOD_CONDITIONS_SQL}
 
 /** One practitioner's sessions, and the one that runs on this device: it may have been given to a colleague since it began. */
 export const OF_PRACTITIONER_SQL = ` AND (lower(ea.kvt_encounterpractitioner_id) = lower(?)
-  OR ea.id = (SELECT variable_value FROM AppLocalVariable WHERE variable_name = '${IN_PROGRESS_SESSION}'))`;
+  OR (${sqlLowerIn('ea.statuscode', withOptionSetCodes(SESSION_STATUS_CODES, ['InProgress']))}
+    AND ea.id = (SELECT variable_value FROM AppLocalVariable WHERE variable_name = '${IN_PROGRESS_SESSION}')))`;

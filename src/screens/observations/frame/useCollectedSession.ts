@@ -1,5 +1,5 @@
 // The session that the target is recorded in. A session that starts or ends elsewhere switches the screen between live
-// entry and its summary.
+// entry and its summary, and nobody corrects the data of one that was given to a colleague.
 import { useEffect, useState } from 'react';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { isTargetCommentsInNarrativeEnabled } from '../../../ground/flags/combinedFlags';
@@ -7,8 +7,9 @@ import type { DataCollectionParams } from '../../../routes/routes';
 import { getTemplateType } from '../../../services/notes/template/noteTemplateType';
 import { isTarget } from '../../../services/observations/TargetListItem';
 import { isCollectableAndConfigured } from '../../../services/observations/targetRules';
-import { resolveDisplayStatus } from '../../../services/sessions/status/sessionStatusRules';
+import { isSessionOwner, resolveDisplayStatus } from '../../../services/sessions/status/sessionStatusRules';
 import type { SessionStatus } from '../../../shared/sessions/sessionStatusTypes';
+import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { useDataCollectionStore } from '../../../stores/observations/useDataCollectionStore';
 import type { Session } from '../../../stores/sessions/SessionsState';
 import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
@@ -24,6 +25,7 @@ export interface CollectedSession {
 export interface FollowedParams {
   readonly readOnly: boolean;
   readonly sessionStatus: SessionStatus;
+  readonly isSessionOwner: boolean;
 }
 
 export function useCollectedSession(
@@ -32,7 +34,9 @@ export function useCollectedSession(
 ): CollectedSession {
   const { encounterAssignmentId } = route;
   const session = useSessionsStore((state) => state.getSessionById(encounterAssignmentId));
+  const userId = useAuthStore((state) => state.userId);
   const displayStatus = session && resolveDisplayStatus(session);
+  const isOwner = session !== null && isSessionOwner(session, userId);
 
   const followStatus = useEventCallback(() => {
     if (!session || !displayStatus) return;
@@ -43,9 +47,11 @@ export function useCollectedSession(
     follow({
       readOnly: !isCollectableAndConfigured(session.status === 'in-progress', row?.isConfigured),
       sessionStatus: displayStatus,
+      isSessionOwner: isOwner,
     });
   });
-  const hasChanged = displayStatus !== null && displayStatus !== route.sessionStatus;
+  const isOtherOwner = route.isSessionOwner !== undefined && route.isSessionOwner !== isOwner;
+  const hasChanged = displayStatus !== null && (displayStatus !== route.sessionStatus || isOtherOwner);
   useEffect(() => {
     if (hasChanged) followStatus();
   }, [hasChanged, followStatus]);

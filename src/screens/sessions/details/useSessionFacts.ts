@@ -14,9 +14,9 @@ import type { Session } from '../../../services/sessions/list/Session';
 import {
   isDirectTreatmentClass,
   isSessionEditable,
+  isSessionOwner,
   resolveDisplayStatus,
 } from '../../../services/sessions/status/sessionStatusRules';
-import { idsEqual } from '../../../shared/ids/idsEqual';
 import type { SessionStatus } from '../../../shared/sessions/sessionStatusTypes';
 import { parseDateMs } from '../../../shared/time/dates';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
@@ -26,10 +26,8 @@ export interface SessionFacts {
   readonly session: Session;
   /** What the screen shows; the session's own status decides starts, ends and the way back. */
   readonly displayStatus: SessionStatus;
-  /** It runs on this device. */
   readonly isInProgress: boolean;
   readonly isTreatment: boolean;
-  /** Also of a session that was given to a colleague while it runs here. */
   readonly isOwner: boolean;
   readonly canEdit: boolean;
   readonly isAfterEndTime: boolean;
@@ -57,13 +55,12 @@ export function useSessionFacts(session: Session | null, sessionId: string): Ses
   const isAfterEndTime = useIsPast(session?.endDate);
   if (!session) return null;
   const displayStatus = resolveDisplayStatus(session);
-  const isInProgress = session.status === 'in-progress';
-  const isOwner = isInProgress || idsEqual(session.practitionerId, userId);
+  const isOwner = isSessionOwner(session, userId);
   const hasSessionNotes = Boolean(session.narrativeText);
   return {
     session,
     displayStatus,
-    isInProgress,
+    isInProgress: session.status === 'in-progress',
     isTreatment: isDirectTreatmentClass(session.class),
     isOwner,
     canEdit: isSessionEditable(displayStatus, isOwner, settings.isEditBlocked),

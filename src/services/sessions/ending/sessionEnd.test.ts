@@ -263,13 +263,14 @@ describe('a session that runs without a marker on this device', () => {
   });
 
   it.each([
-    ['Canceled', undefined, false],
-    ['Incomplete', undefined, true],
-    ['Incomplete', '10', false],
-    ['InProgress', undefined, true],
+    ['Canceled', undefined, 'clinician', false],
+    ['Incomplete', undefined, 'clinician', true],
+    ['Incomplete', '10', 'clinician', false],
+    ['Incomplete', '10', 'supervisor', false],
+    ['InProgress', undefined, 'supervisor', true],
   ])(
-    'that the server reports as %s (ended: %s) stays the running one: %s',
-    async (statuscode, ended, stays) => {
+    'that the server reports as %s (ended: %s) by the %s stays the running one: %s',
+    async (statuscode, ended, provider, stays) => {
       const id = clinical.id('session-ready');
       await databaseService.setInProgressSessionId(id);
       await saveStopwatchState(stopwatchKey(id, 't1'), serializeStopwatch('running', 1_000));
@@ -277,7 +278,7 @@ describe('a session that runs without a marker on this device', () => {
         id,
         statuscode,
         kvt_periodstart: minutesFromNoon(0),
-        kvt_encounterpractitioner_id: clinical.id('clinician'),
+        kvt_encounterpractitioner_id: clinical.id(provider),
         kvt_actualperiodend: ended && minutesFromNoon(Number(ended)),
       };
       await settlePulledSessions(databaseService, [row], null, clinical.id('clinician'));

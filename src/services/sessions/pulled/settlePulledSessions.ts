@@ -20,18 +20,21 @@ export async function settlePulledSessions(
   userId: string | null,
 ): Promise<void> {
   const variables = new LocalVariables(db);
+  const running = await variables.getLocalVariable(IN_PROGRESS_SESSION).catch(() => null);
   for (const row of rows) {
     const session = readPulledSession(row);
     const isTracked = idsEqual(session.id, trackedSessionId);
+    // It may have been given to a colleague, who has ended it.
+    const isRunning = running !== null && idsEqual(session.id, running);
     const isOwn = idsEqual(session.practitionerId, userId);
-    if (toLocalDateOnly(session.periodStart) !== today() || !(isTracked || isOwn)) continue;
+    if (!(isRunning || isTracked || isOwn)) continue;
+    if (toLocalDateOnly(session.periodStart) !== today()) continue;
     try {
       if (session.status === 'Scheduled') {
         await variables.deleteLocalVariable(sessionLeftHereKey(session.id));
       } else if (hasStoppedRunning(session, isTracked)) {
         void pauseStopwatches(session.id);
-        const running = await variables.getLocalVariable(IN_PROGRESS_SESSION);
-        if (running && idsEqual(running, session.id)) await variables.clearInProgressSessionId(running);
+        if (isRunning) await variables.clearInProgressSessionId(running);
       }
     } catch (error) {
       log.warn('could not settle a pulled session', { sessionId: session.id }, error);

@@ -1,5 +1,6 @@
 // What a session's status allows, and which status is shown where the server's verdict changes it.
 import { DIRECT_TREATMENT_ENCOUNTER_CLASSES } from '../../../config/sessionCodes';
+import { idsEqual } from '../../../shared/ids/idsEqual';
 import type { SessionStatus } from '../../../shared/sessions/sessionStatusTypes';
 import {
   isValidationError,
@@ -57,6 +58,12 @@ export const isSessionOpen = (status: SessionStatus): boolean =>
 
 export const isSessionEditable = (status: SessionStatus, isOwner = true, readOnly = false): boolean =>
   !readOnly && isOwner && status !== 'validating' && !CLOSED_STATUSES.includes(status);
+
+/** One that runs on this device is one's own until it ends, whoever it was given to meanwhile. */
+export const isSessionOwner = (
+  { status, practitionerId }: { readonly status: SessionStatus; readonly practitionerId?: string },
+  userId: string | null,
+): boolean => status === 'in-progress' || idsEqual(practitionerId, userId);
 
 export const hasSessionStarted = (status: SessionStatus, actualStartTime?: string | null): boolean =>
   Boolean(actualStartTime) || STARTED.includes(status);
