@@ -7,8 +7,8 @@ import type { QueuedWriter } from '../queuedWrites';
 export class TargetGoneError extends Error {
   override readonly name = 'TargetGoneError';
 
-  constructor() {
-    super('This target was removed in the meantime.');
+  constructor(what = 'target') {
+    super(`This ${what} was removed in the meantime.`);
   }
 }
 

@@ -20,6 +20,7 @@ import {
   updateFields,
 } from '../../queries/queuedWrites';
 import { sharedRows } from '../../queries/sharedRows';
+import { TargetGoneError } from '../../queries/targets/requireTarget';
 import { writeTexts } from '../../queries/writeTexts';
 
 export interface BehaviorPlan {
@@ -174,7 +175,10 @@ const TEXT_COLUMNS = {
   consequentialIntervention: 'kvt_consequentialintervention',
 } as const satisfies Record<keyof BehaviorPlanTexts, string>;
 
-/** Only what is given changes. Rejects with `ChangedMeanwhileError` when a text no longer is the one that was shown. */
+/**
+ * Only what is given changes. Rejects with `ChangedMeanwhileError` when a text no longer is the one that was shown, and with
+ * `TargetGoneError` when the behaviour was removed.
+ */
 export async function updateBehaviorPlan(
   carePlanId: string,
   texts: Partial<BehaviorPlanTexts>,
@@ -190,7 +194,7 @@ export async function updateBehaviorPlan(
   }));
   await changeAndSend(async (tx) => {
     const isKnown = await writeTexts(tx, PLAN, carePlanId, edited, new Date().toISOString());
-    if (!isKnown) throw new Error(`updateBehaviorPlan: no ${PLAN} ${carePlanId}`);
+    if (!isKnown) throw new TargetGoneError('behavior');
     if (categoryCodeableConceptId) await writeCategory(tx, carePlanId, categoryCodeableConceptId);
   });
 }

@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { cleanup, fireEvent, screen, waitFor } from '@testing-library/react';
 import { expect, it, vi } from 'vitest';
+import { catchSyncs } from '../../../../tests/support/screens/catchSyncs';
 import { press, setUpClinicalScreens } from '../../../../tests/support/screens/clinicalScreens';
 import { renderRoute } from '../../../../tests/support/screens/renderRoute';
 import { databaseService } from '../../../database/databaseService';
@@ -127,6 +128,19 @@ it('keeps the texts that a colleague changed while others were edited', async ()
   await press('Save behavior');
   await screen.findByText('Throws toys.');
   expect(await planOf(id)).toMatchObject({ title: 'Throws', topography: 'Throws toys.' });
+});
+
+it('keeps what was typed when a colleague removes the behavior, and says so', async () => {
+  const landSync = catchSyncs();
+  const id = clinical.id('mia-throwing');
+  open(id);
+  await press('Edit behavior');
+  await type('Topography', 'Throws toys.');
+  await clinical.rows('DELETE FROM msemr_careplan WHERE id = ?', id);
+  landSync();
+  await press('Save behavior');
+  await waitFor(() => expect(screens.alerts.last()?.message).toMatch(/This behavior was removed/));
+  await screen.findByDisplayValue('Throws toys.');
 });
 
 it('removes a behaviour without objectives, whatever was typed', async () => {

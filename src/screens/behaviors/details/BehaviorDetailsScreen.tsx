@@ -22,8 +22,8 @@ const TITLE = 'Behavior Details';
 export function BehaviorDetailsScreen() {
   const palette = usePalette();
   const { behavior, isLoading, hasFailed, reload } = useBehaviorDetails();
-  const { plan } = behavior;
-  const editing = useBehaviorEditing(plan, reload);
+  const editing = useBehaviorEditing(behavior.plan, reload);
+  const { plan } = editing;
   return (
     <View style={[styles.fill, { backgroundColor: palette.background }]}>
       {isLoading ? (

@@ -3,10 +3,12 @@ import { type RouteProp, useRoute } from '@react-navigation/native';
 import { useState } from 'react';
 import { Alert } from 'react-native';
 import { useDesktopEditLock } from '../../../components/hooks/useDesktopEditLock';
+import { useLastKnown } from '../../../components/hooks/useLastKnown';
 import { useLeaveGuard } from '../../../components/hooks/useLeaveGuard';
 import { logger } from '../../../ground/logger/logger';
 import { saveFormOverShown } from '../../../ground/platform/saveOverShown';
 import { removalFailureText } from '../../../queries/StillUsedError';
+import { TargetGoneError } from '../../../queries/targets/requireTarget';
 import type { StudentsParams } from '../../../routes/routes';
 import { type BehaviorCategory, listBehaviorCategories } from '../../../services/behaviors/behaviorLibrary';
 import {
@@ -35,12 +37,13 @@ const log = logger.child('BehaviorDetailsScreen');
 
 export type BehaviorEditing = ReturnType<typeof useBehaviorEditing>;
 
-export function useBehaviorEditing(plan: BehaviorPlan | null, reload: () => Promise<void>) {
+export function useBehaviorEditing(storedPlan: BehaviorPlan | null, reload: () => Promise<void>) {
   const { behaviorId } = useRoute<RouteProp<StudentsParams, 'BehaviorDetails'>>().params;
   /** Null outside the edit mode. */
   const [entered, setEntered] = useState<FormEdits<BehaviorDraft> | null>(null);
   const [categories, setCategories] = useState<readonly BehaviorCategory[]>([]);
   const [isSaving, setIsSaving] = useState(false);
+  const plan = useLastKnown(storedPlan, entered !== null);
   const stored = plan && draftOf(plan);
   const draft = stored && entered && { ...stored, ...editsOver(entered, stored, {}) };
   const changes = draft && changedFields(stored, draft);
@@ -71,7 +74,8 @@ export function useBehaviorEditing(plan: BehaviorPlan | null, reload: () => Prom
       await reload();
     } catch (error) {
       log.error('Failed to save behavior:', error);
-      Alert.alert('Error', 'Failed to save changes. Please try again.');
+      const reason = error instanceof TargetGoneError ? error.message : 'Please try again.';
+      Alert.alert('Error', `Failed to save changes. ${reason}`);
     } finally {
       setIsSaving(false);
     }
@@ -86,6 +90,7 @@ export function useBehaviorEditing(plan: BehaviorPlan | null, reload: () => Prom
     }
   };
   return {
+    plan,
     draft,
     categories,
     hasChanged,

@@ -198,6 +198,22 @@ describe('a colleague changes the target while its form is open', () => {
     expect(counts.sort()).toEqual([1, 3, 3, 4, 9]);
   });
 
+  it('and removes it: what was typed stays until its writer leaves', async () => {
+    const id = clinical.id('mia-future');
+    const sync = await open(id);
+    type('Instructions', 'Use the cards.');
+    await clinical.rows('DELETE FROM msemr_goal WHERE id = ?', id);
+    sync();
+    await press('Save configuration');
+    await waitFor(() =>
+      expect(screens.alerts.last()?.message).toBe('This target was removed in the meantime.'),
+    );
+    await screen.findByDisplayValue('Use the cards.');
+    await press('Cancel');
+    await screens.alerts.press('Discard');
+    await screen.findByText('Target not found.');
+  });
+
   it('and a score is not taken for a count', async () => {
     const owner = { kind: 'target', id: clinical.id('mia-future') } as const;
     await saveTargetSettings(owner, { formOfMeasure: 'DTT', masteryThreshold: 80 }, '2026-01-01');
