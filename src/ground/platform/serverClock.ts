@@ -15,8 +15,9 @@ let aheadMs: number | null = null;
 /** What `stopwatchNow` lacks to the server's time. */
 let lackingMs = 0;
 
-export function noteServerDate(headers: Headers): void {
-  const serverTime = Date.parse(headers.get('Date') ?? '');
+/** The `Date` of an answer. */
+export function noteServerDate(date: string | null): void {
+  const serverTime = Date.parse(date ?? '');
   if (Number.isNaN(serverTime)) return;
   aheadMs = steadyNow() - serverTime;
   lackingMs = serverTime - stopwatchNow();

@@ -11,6 +11,7 @@ import {
   registerDiscoveredEnvironment,
   setActiveAccount,
 } from '../../ground/environment/environments';
+import { serverNow } from '../../ground/platform/serverClock';
 import { secureStorage } from '../../ground/storage/secureStorage';
 import { envDiscoveryService } from '../auth/discovery/envDiscoveryService';
 import { auth0Service } from '../auth/provider/auth0Service';
@@ -73,6 +74,11 @@ describe('where requests go', () => {
       dbschemaversion: '10',
     });
     expect(platform?.headers).not.toHaveProperty('zumo-api-version');
+  });
+
+  it('tells the time of the server there, for sessions that begin before a pull', async () => {
+    await apiClient.get(PIN);
+    expect(Math.abs(Date.now() - (serverNow() ?? 0))).toBeLessThan(60_000);
   });
 });
 

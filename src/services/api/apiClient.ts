@@ -5,6 +5,7 @@ import { API_REQUEST_TIMEOUT_MS, OSTREL_DB_SCHEMA_VERSION } from '../../config/c
 import { STORAGE_KEYS } from '../../config/storageKeys';
 import { getBrevanApiBaseUrl } from '../../ground/environment/brevanApi';
 import { getAccountKey, getConfig, getEnvironmentName } from '../../ground/environment/environments';
+import { noteServerDate, serverNow } from '../../ground/platform/serverClock';
 import { secureStorage } from '../../ground/storage/secureStorage';
 import { assertNoSupportSession, supportSessionHeaders } from '../accounts/records/supportSession';
 import { ZUMO_API_VERSION } from '../auth/credentials/bearerHeaders';
@@ -15,6 +16,7 @@ import { subClaimOf } from '../auth/identity/tokenClaims';
 import { auth0Service } from '../auth/provider/auth0Service';
 import { refuseForeignAnswers } from '../http/refuseForeignAnswers';
 import { retryDelayMs, waitUnlessAborted } from '../http/requestRetries';
+import { getHeaderValue } from '../http/retryAfter';
 import { routeTag } from '../http/routeTag';
 import { flagReauthRequired, isFreshlyRefreshed, refreshAccessTokenOnce } from './refreshAccessTokenOnce';
 
@@ -76,6 +78,12 @@ apiClient.interceptors.response.use(undefined, async (error: unknown) => {
 
 // Behind the retries: a network that puts its page there does so a second later, too.
 refuseForeignAnswers(apiClient);
+
+// A session may begin before the first pull tells the server's time. Later on, an answer may come from the engine's memory.
+apiClient.interceptors.response.use((answer) => {
+  if (serverNow() === null) noteServerDate(getHeaderValue(answer.headers, 'Date'));
+  return answer;
+});
 
 // --- Preparing ----------------------------------------------------------------------------------
 

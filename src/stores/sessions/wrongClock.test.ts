@@ -18,7 +18,7 @@ import { useSessionsStore } from './useSessionsStore';
 const clinical = setUpClinicalDb();
 const noon = addMinutes(startOfDay(new Date()), 12 * 60);
 const fromNoon = (minutes: number) => addMinutes(noon, minutes);
-const answerAt = (time: Date) => noteServerDate(new Headers({ Date: time.toUTCString() }));
+const answerAt = (time: Date) => noteServerDate(time.toUTCString());
 const pass = (minutes: number) => vi.advanceTimersByTime(minutes * 60_000);
 
 beforeEach(async () => {

@@ -57,7 +57,7 @@ export async function runFullPull(options: FullPullOptions): Promise<FullPullRes
   const stream = ndjsonStream({
     url: `${getBrevanApiBaseUrl()}/api/v1/pull?${fullPullQuery(options)}`,
     headers,
-    onHeaders: noteServerDate,
+    onHeaders: (headers) => noteServerDate(headers.get('Date')),
     onLine: intake.onLine,
     backpressure: intake.backpressure,
     signal,

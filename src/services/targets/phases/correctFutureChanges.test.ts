@@ -9,7 +9,7 @@ import { readPhaseInForce } from './lifecycleActivities';
 const clinical = setUpClinicalDb();
 const target = () => clinical.id('mia-trials');
 const DAY_MS = 86_400_000;
-const answerAt = (time: number) => noteServerDate(new Headers({ Date: new Date(time).toUTCString() }));
+const answerAt = (time: number) => noteServerDate(new Date(time).toUTCString());
 const countsSince = async () => Date.parse((await loadCountingStart(target()))?.since ?? '');
 
 beforeEach(async () => {

@@ -51,7 +51,7 @@ it.each([
   ['set back', -3_600_000],
   ['an hour behind, and put right', 3_600_000],
 ])('times rightly while the clock is %s', async (_case, leapMs) => {
-  noteServerDate(new Headers({ Date: new Date(Date.now() + leapMs).toUTCString() }));
+  noteServerDate(new Date(Date.now() + leapMs).toUTCString());
   stopwatches.start(target);
   vi.advanceTimersByTime(60_000);
   pass(leapMs);

@@ -57,7 +57,7 @@ export function requestPull(
         DbSchemaVersion: OSTREL_DB_SCHEMA_VERSION,
         ...supportSessionHeaders(),
       },
-      onHeaders: noteServerDate,
+      onHeaders: (headers) => noteServerDate(headers.get('Date')),
       ...reader,
       signal,
       spoolToFile: true,
