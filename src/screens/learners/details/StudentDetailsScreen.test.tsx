@@ -71,7 +71,7 @@ describe('the screen of a learner', () => {
     expect(screen.queryByRole('button', { name: /^(Change care plan view|Add to care plan)$/ })).toBeNull();
   });
 
-  it('takes the controls of a role that was lost off the screens above, and leads out who has left the care team', async () => {
+  it('takes the controls of a role that was lost off the screens above', async () => {
     const landSync = catchSyncs();
     open();
     await press(/^Target: Names colors/);
@@ -81,12 +81,21 @@ describe('the screen of a learner', () => {
     );
     landSync();
     await screen.findByText(/^TargetConfiguration .*"canEditCarePlan":false/);
+  });
+
+  it('leads whoever has left the care team out of all that is open of the learner', async () => {
+    const landSync = catchSyncs();
+    open();
+    await press(/^Target: Names colors/);
+    await screen.findByText(/^TargetConfiguration/);
     await clinical.rows(
       'DELETE FROM msemr_careteamparticipant WHERE id = ?',
       clinical.id('mia-team-supervisor'),
     );
     landSync();
-    await screen.findByText(/^StudentsList/);
+    await waitFor(() => expect(screen.queryByText(/^TargetConfiguration/)).toBeNull());
+    expect(screen.queryByTestId('student-details-screen')).toBeNull();
+    expect(screen.queryByText(/^StudentsList/)).not.toBeNull();
   });
 
   it('gives editors their controls once it can be read that they are', async () => {

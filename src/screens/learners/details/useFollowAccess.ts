@@ -40,7 +40,8 @@ export function useFollowAccess(patientId: string, name: string, episodeOfCareId
       // A session that runs here is brought to its end.
       if (useSessionsStore.getState().inProgressSession?.patientId === patientId) return;
       shown.current = access;
-      navigation.dispatch({ ...StackActions.pop(routes.length - index), target });
+      const top = routes.at(-1)?.key;
+      navigation.dispatch({ ...StackActions.pop(routes.length - index), target, source: top });
       postSyncNotice(`${name} is no longer among your learners.`);
       return;
     }
