@@ -20,6 +20,7 @@ import { ratePeriodCode } from '../../queries/sessions/sessionTargets';
 import { originId, sharedRowId, sharedRows } from '../../queries/sharedRows';
 import { requireLoggedInUserId } from '../../queries/signedInUser';
 import { insertTarget } from '../../queries/targets/insertTarget';
+import { TargetGoneError } from '../../queries/targets/requireTarget';
 import { idsEqual } from '../../shared/ids/idsEqual';
 import { FORMS } from '../../shared/measures/MEASURES';
 import type { FormOfMeasure, MeasureForm } from '../../shared/measures/Measure';
@@ -75,7 +76,10 @@ export async function listBehaviorObjectiveNames(
   return new Set(rows.map(({ name }) => name));
 }
 
-/** Does nothing when the behaviour has an objective of that name, in any letter case. */
+/**
+ * Does nothing when the behaviour has an objective of that name, in any letter case. Rejects with `TargetGoneError` when the
+ * behaviour was removed.
+ */
 export async function ensureBehaviorObjective(
   behaviorId: string,
   description: string,
@@ -89,6 +93,8 @@ export async function ensureBehaviorObjective(
   if (!fomId) throw new Error(`Unknown objective description: ${description}`);
   const providerIds = await listCareTeamPractitionerIdsForCarePlan(behaviorId);
   await changeAndSend(async (tx) => {
+    const [behavior] = await tx.executeSql('SELECT 1 FROM msemr_careplan WHERE id = ?', [behaviorId]);
+    if (!behavior) throw new TargetGoneError('behavior');
     if (await hasObjectiveNamed(behaviorId, description, tx)) return;
     if (await isArriving(tx, originId(objectiveOrigin(behaviorId, fomId)), description)) return;
     await createBehaviorObjective(tx, {

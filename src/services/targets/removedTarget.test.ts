@@ -1,6 +1,7 @@
 import { beforeAll, expect, it } from 'vitest';
 import { setUpClinicalDb } from '../../../tests/support/database/clinicalDb';
 import { TA_CHAINING_FORWARD } from '../../config/taskAnalysis';
+import { generateId } from '../../ground/ids/ids';
 import { insertConditionChange } from '../../queries/targets/insertConditionChange';
 import { addPromptLevels, savePromptingWorkflow } from '../../queries/targets/promptingWorkflow';
 import { insertTargetComment } from '../../queries/targets/saveTargetComment';
@@ -8,6 +9,9 @@ import { saveTargetSettings } from '../../queries/targets/saveTargetSettings';
 import { saveTaskAnalysisSteps } from '../../queries/targets/saveTaskAnalysisSteps';
 import { changeTargetPhase, moveTargetToPhase } from '../../queries/targets/targetPhases';
 import { updateTargetAssignedProviders } from '../../queries/targets/targetProviders';
+import { ensureBehaviorObjective } from '../behaviors/behaviorObjectives';
+import { loadRecordableTarget } from '../observations/manualEntries/loadRecordableTarget';
+import { saveManualDataPoint } from '../observations/manualEntries/saveManualDataPoint';
 import { savePhaseProgressionConfig } from './phases/phaseRuleStorage';
 import { defaultPhaseProgressionConfig } from './phases/phaseRules';
 import { saveStepRules } from './steps/stepRuleStorage';
@@ -54,6 +58,20 @@ it.each([
     'a condition',
     () => insertConditionChange({ targetId, patientId: null, label: 'New room', dateIso: '2030-01-01' }),
   ],
+  [
+    'data entered by hand',
+    async () => {
+      const known = await loadRecordableTarget(clinical.id('mia-count'), 'count', null);
+      if (!known) throw new Error('The synthetic data lack the target');
+      const values = { entries: [], trials: [], total: 4, note: 'At school', categoryId: null };
+      return saveManualDataPoint({
+        ...values,
+        id: null,
+        target: { ...known.target, id: targetId },
+        date: new Date(),
+      });
+    },
+  ],
   ['a comment', () => insertTargetComment(targetId, 'Never use the red cards.')],
 ])(
   '%s of a target that a colleague has removed counts as refused, and nothing is stored',
@@ -62,3 +80,9 @@ it.each([
     expect(await clinical.queued()).toEqual([]);
   },
 );
+
+it('makes no objective for a behavior that a colleague has removed', async () => {
+  const making = ensureBehaviorObjective('removed meanwhile', 'Reduce Rate', true, generateId);
+  await expect(making).rejects.toThrow('This behavior was removed in the meantime.');
+  expect(await clinical.queued()).toEqual([]);
+});

@@ -9,6 +9,7 @@ import { useLoaded } from '../../../components/hooks/useLoaded';
 import { confirmDiscardChanges } from '../../../components/page/confirmLeavePage';
 import { generateId } from '../../../ground/ids/ids';
 import { logger } from '../../../ground/logger/logger';
+import { TargetGoneError } from '../../../queries/targets/requireTarget';
 import type { StudentsParams } from '../../../routes/routes';
 import {
   ensureBehaviorObjective,
@@ -40,7 +41,8 @@ export function useNewObjectives() {
       leave();
     } catch (err) {
       log.warn('Failed to save behavior objectives', { behaviorId, err });
-      Alert.alert('Error', 'Failed to save objectives.');
+      const reason = err instanceof TargetGoneError ? ` ${err.message}` : '';
+      Alert.alert('Error', `Failed to save objectives.${reason}`);
     } finally {
       setIsSaving(false);
     }

@@ -14,6 +14,7 @@ import {
 import { signedInUserId } from '../../../queries/signedInUser';
 import { findTargetLearnerId } from '../../../queries/targets/findTargetLearnerId';
 import { scoreDisplayOf } from '../../../queries/targets/historyItem';
+import { requireTarget } from '../../../queries/targets/requireTarget';
 import { ChangedMeanwhileError, mergeEditedText } from '../../../shared/edits/mergeEdit';
 import { measureOf } from '../../../shared/measures/MEASURES';
 import {
@@ -50,7 +51,7 @@ export interface ManualDataPoint extends DataPointValues {
 
 /**
  * Gives the observation's id. Rejects with `ChangedMeanwhileError` when the comment or the data were changed on the form
- * and elsewhere.
+ * and elsewhere, and with `TargetGoneError` for new data of a target that was removed.
  */
 export async function saveManualDataPoint(dataPoint: ManualDataPoint): Promise<string> {
   const { target } = dataPoint;
@@ -80,6 +81,7 @@ const recordedAtOf = ({ date }: ManualDataPoint): string => startOfDay(date).toI
 
 async function insertObservation(tx: QueuedWriter, dataPoint: ManualDataPoint): Promise<string> {
   const { target, categoryId, note } = dataPoint;
+  await requireTarget(tx, target.id);
   const id = generateId();
   await insertRow(tx, 'msemr_observation', id, {
     ...valueFields(dataPoint),
