@@ -30,6 +30,8 @@ export interface DataCollectionFields {
   currentTarget: TargetListItem | null;
   /** The session in which it was opened. */
   currentTargetEncounterAssignmentId: string | null;
+  /** Of that session: known also while another one is loaded. */
+  currentTargetOwnerIds: { encounterServiceId: string; patientId: string | null } | null;
   targetLoadFailed: boolean;
   isTargetDetailLoading: boolean;
   /** Of the open task analysis: answers are taken only while its scoring settings are ready. */
@@ -190,6 +192,7 @@ export interface DataCollectionStore {
 export const NO_OPEN_TARGET = {
   currentTarget: null,
   currentTargetEncounterAssignmentId: null,
+  currentTargetOwnerIds: null,
   targetLoadFailed: false,
   isTargetDetailLoading: false,
   currentComponents: [],

@@ -56,7 +56,7 @@ export async function loadTargetsForSession(
     error: null,
     encounterAssignmentId,
     sessionStatus,
-    ...(hasChanged && NO_SESSION_DATA),
+    ...(hasChanged && { ...NO_SESSION_DATA, ...ownerIdsOfOpenTarget(store, encounterAssignmentId) }),
   });
   const span = startSpanIfTracing('datacollection.load', 'datacollection', {
     session_status: sessionStatus ?? 'unknown',
@@ -120,6 +120,12 @@ const NO_SESSION_DATA = {
   encounterServiceId: null,
   patientId: null,
 };
+
+/** Whoever comes back to an open target from another session goes on recording at once. */
+function ownerIdsOfOpenTarget(store: DataCollectionStore, encounterAssignmentId: string) {
+  const { currentTargetEncounterAssignmentId, currentTargetOwnerIds } = store.getState();
+  return currentTargetEncounterAssignmentId === encounterAssignmentId ? currentTargetOwnerIds : null;
+}
 
 async function readTargetList(
   encounterAssignmentId: string,

@@ -40,7 +40,7 @@ export async function loadTargetDetail(store: DataCollectionStore, targetId: str
   const generation = loadGenerations.target;
   beginLoad('taSettings');
   store.setState({ targetLoadFailed: false, taSettings: 'ready' });
-  const { encounterAssignmentId, encounterServiceId, listItems } = store.getState();
+  const { encounterAssignmentId, encounterServiceId, patientId, listItems } = store.getState();
   const row = findListRow(store, targetId);
   if (!row || !encounterServiceId) {
     log.warn(
@@ -58,6 +58,7 @@ export async function loadTargetDetail(store: DataCollectionStore, targetId: str
     ...typed,
     currentTarget: row,
     currentTargetEncounterAssignmentId: encounterAssignmentId,
+    currentTargetOwnerIds: { encounterServiceId, patientId },
     isTargetDetailLoading: true,
   });
   try {

@@ -250,6 +250,19 @@ describe('a data point', () => {
   });
 });
 
+it('is kept at once when its target is open and another tab was in another session', async () => {
+  const id = await session.open('mia-trials');
+  store().addDttObservation(id, true);
+  await store().loadTargetsForSession(clinical.id('session-ready'), 'ready-to-submit');
+  const isBack = store().loadTargetsForSession(session.sessionId(), 'in-progress');
+  store().addDttObservation(id, false);
+  expect(store().currentComponents).toHaveLength(2);
+  await isBack;
+  await session.settle();
+  expect(await session.entries('mia-trials')).toHaveLength(2);
+  expect(session.row('mia-trials')).toMatchObject({ totalTrials: 2, correctTrials: 1 });
+});
+
 it('counts the earlier data points also before they are read', async () => {
   const id = await open('mia-trials');
   for (const isCorrect of [true, true]) store().addDttObservation(id, isCorrect);
