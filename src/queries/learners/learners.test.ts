@@ -36,6 +36,24 @@ describe('the learner list', () => {
     expect(await getStudentsForList('nobody')).toEqual([]);
   });
 
+  it('tells learners of one name apart by their birth dates, also where a session is planned', async () => {
+    await clinical.rows(
+      "UPDATE contact SET firstname = 'MIA', lastname = 'Stone' WHERE id = ?",
+      clinical.id('leo'),
+    );
+    const clinician = clinical.id('clinician');
+    const today = format(new Date(), 'yyyy-MM-dd');
+    for (const learners of [await getStudentsForList(clinician), await getLearnersByDate(today, clinician)]) {
+      const birthdates = learners.map(({ id, namesakeBirthdate }) => [id, namesakeBirthdate?.slice(0, 10)]);
+      expect(Object.fromEntries(birthdates)).toEqual({
+        [clinical.id('mia')]: '2018-03-14',
+        [clinical.id('leo')]: '2016-09-02',
+        [clinical.id('zoe')]: undefined,
+      });
+    }
+    await clinical.reset();
+  });
+
   it('finds a practitioner who is named through a role only, and lists a learner of two episodes once', async () => {
     await clinical.rows(
       'UPDATE msemr_careteamparticipant SET msemr_memberpractioner_id = NULL WHERE id = ?',
@@ -128,7 +146,7 @@ describe('the learner list', () => {
     await getStudentsForList(clinical.id('clinician'));
     const [sql = '', params = []] = run.mock.calls[0] ?? [];
     const steps = await clinical.plan(sql, ...params);
-    expect(steps.filter((step) => step.startsWith('SCAN'))).toEqual(['SCAN eoc']);
+    expect(steps.filter((step) => /^SCAN \w/.test(step))).toEqual(['SCAN eoc']);
   });
 });
 

@@ -23,6 +23,7 @@ export interface StudentListItem {
   nickname: string | null;
   phone: string | null;
   episodeOfCareId?: string | null;
+  namesakeBirthdate?: string | null;
 }
 
 export interface StudentRecord extends StudentListItem {
@@ -40,6 +41,7 @@ export interface ScheduledLearner {
   firstName: string | null;
   lastName: string | null;
   episodeOfCareId: string;
+  namesakeBirthdate: string | null;
 }
 
 const FIRST_NAMES = "trim(COALESCE(c.firstname, '') || ' ' || COALESCE(c.middlename, ''))";
@@ -47,6 +49,12 @@ const FIRST_NAMES = "trim(COALESCE(c.firstname, '') || ' ' || COALESCE(c.middlen
 const STUDENT_FIELDS = `c.id, NULLIF(${FIRST_NAMES}, '') AS firstName,
   c.lastname AS lastName, c.fullname AS fullName, c.nickname,
   COALESCE(NULLIF(c.mobilephone, ''), c.telephone2) AS phone`;
+
+/** Only of learners who share their name with another one of the list: it tells them apart. */
+const NAMESAKE_BIRTHDATE_SQL = `CASE WHEN min(c.id) OVER same_name <> max(c.id) OVER same_name THEN c.birthdate END
+  AS namesakeBirthdate`;
+const SAME_NAME_WINDOW =
+  "WINDOW same_name AS (PARTITION BY lower(COALESCE(c.firstname || ' ' || c.lastname, c.fullname)))";
 
 const BY_NAME = 'ORDER BY c.lastname COLLATE NOCASE, c.firstname COLLATE NOCASE, c.id';
 
@@ -95,13 +103,14 @@ export async function getStudentById(learnerId: string): Promise<StudentRecord |
 export async function getLearnersByDate(day: string, practitionerId: string): Promise<ScheduledLearner[]> {
   try {
     return await databaseService.executeSql<ScheduledLearner>(
-      `SELECT c.id, c.fullname AS name, c.firstname AS firstName, c.lastname AS lastName, eoc.id AS episodeOfCareId
+      `SELECT c.id, c.fullname AS name, c.firstname AS firstName, c.lastname AS lastName, eoc.id AS episodeOfCareId,
+         ${NAMESAKE_BIRTHDATE_SQL}
        ${CARE_TEAM_LEARNERS_FROM}
        WHERE ${IS_PRACTITIONER} AND ${CARE_TEAM_PARTICIPANT_ACTIVE_SQL} AND EXISTS (
          SELECT 1 FROM msemr_careplan cp JOIN msemr_careplanactivity cpa ON cpa.msemr_careplan_id = cp.id
          WHERE cp.msemr_EpisodeOfCare_id = eoc.id
            AND ${ACTIVITY_COVERS_DAYS_SQL})
-       GROUP BY eoc.id ${BY_NAME}, eoc.id`,
+       GROUP BY eoc.id ${SAME_NAME_WINDOW} ${BY_NAME}, eoc.id`,
       [practitionerId, ...todayBounds(), day, day],
     );
   } catch (error) {
@@ -128,9 +137,10 @@ export async function countPractitionerLearnerChain(
 /** A read that fails is the caller's to tell: any wider list would show people who are not the practitioner's. */
 function listStudents(practitionerId: string | null | undefined): Promise<StudentListItem[]> {
   return databaseService.executeSql<StudentListItem>(
-    `SELECT ${STUDENT_FIELDS}, ${currentEpisodeSql('c.id')} AS episodeOfCareId ${CARE_TEAM_LEARNERS_FROM}
+    `SELECT ${STUDENT_FIELDS}, ${currentEpisodeSql('c.id')} AS episodeOfCareId, ${NAMESAKE_BIRTHDATE_SQL}
+     ${CARE_TEAM_LEARNERS_FROM}
      WHERE ${CARE_TEAM_PARTICIPANT_ACTIVE_SQL} ${practitionerId ? `AND ${IS_PRACTITIONER}` : ''}
-     GROUP BY c.id ${BY_NAME}`,
+     GROUP BY c.id ${SAME_NAME_WINDOW} ${BY_NAME}`,
     [...todayBounds(), ...(practitionerId ? [practitionerId] : [])],
   );
 }

@@ -11,7 +11,7 @@ import { useCopyMenu } from '../../components/toasts/CopyMenuProvider';
 import { spacing, typography } from '../../ground/theme/themeTokens';
 import { LEARNER_PANE_TABS, type LearnerDetailsTab } from '../../routes/LearnerDetailsTab';
 import type { StudentListItem } from '../../stores/useStudentsStore';
-import { learnerDisplayName, learnerInitials } from './learnerName';
+import { learnerDisplayName, learnerInitials, namesakeText } from './learnerName';
 
 export interface LearnerPaneRowProps {
   readonly learner: StudentListItem;
@@ -28,6 +28,7 @@ export const LearnerPaneRow = memo(function LearnerPaneRow(props: LearnerPaneRow
   const showCopyMenu = useCopyMenu();
   const { isHovered, hoverProps } = useHover();
   const name = learnerDisplayName(learner);
+  const namesake = namesakeText(learner);
   const highlight = isSelected
     ? { backgroundColor: palette.surfaceHighlight }
     : isHovered && !isDisabled && { backgroundColor: palette.separatorLight };
@@ -36,7 +37,7 @@ export const LearnerPaneRow = memo(function LearnerPaneRow(props: LearnerPaneRow
       <Touchable
         testID={`learner-pane-row-${learner.id}`}
         accessibilityRole="button"
-        accessibilityLabel={name}
+        accessibilityLabel={namesake ? `${name}, ${namesake}` : name}
         accessibilityState={{ selected: isSelected, disabled: isDisabled }}
         disabled={isDisabled}
         onPress={() => onSelect(learner.id, learner.episodeOfCareId ?? null)}
@@ -45,7 +46,14 @@ export const LearnerPaneRow = memo(function LearnerPaneRow(props: LearnerPaneRow
         style={styles.learner}
       >
         <Avatar initials={learnerInitials(learner)} name={name} size={26} color={palette.text} />
-        <Text style={[styles.name, isSelected && styles.selectedName, { color: palette.text }]}>{name}</Text>
+        <View style={styles.texts}>
+          <Text style={[styles.name, isSelected && styles.selectedName, { color: palette.text }]}>
+            {name}
+          </Text>
+          {namesake ? (
+            <Text style={[typography.caption1, { color: palette.textSecondary }]}>{namesake}</Text>
+          ) : null}
+        </View>
       </Touchable>
       {isSelected && onSelectTab ? (
         <TabShortcuts {...{ name, isDisabled, onSelectTab }} selectedTab={props.selectedTab} />
@@ -104,7 +112,8 @@ const styles = StyleSheet.create({
     paddingVertical: 7,
     paddingLeft: spacing.sm,
   },
-  name: { ...typography.subhead, flex: 1, minWidth: 0, fontSize: 13 },
+  texts: { flex: 1, minWidth: 0 },
+  name: { ...typography.subhead, fontSize: 13 },
   selectedName: { fontWeight: '600' },
   tabs: { flexDirection: 'row', gap: 2 },
   tab: { width: 26, height: 26, borderRadius: 13, alignItems: 'center', justifyContent: 'center' },

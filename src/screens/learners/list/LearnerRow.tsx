@@ -6,7 +6,7 @@ import { rightClickProps } from '../../../components/page/rightClickProps';
 import { useCopyMenu } from '../../../components/toasts/CopyMenuProvider';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
 import type { StudentListItem } from '../../../stores/useStudentsStore';
-import { learnerDisplayName } from '../learnerName';
+import { learnerDisplayName, namesakeText } from '../learnerName';
 
 export interface LearnerRowProps {
   readonly learner: StudentListItem;
@@ -18,11 +18,12 @@ export const LearnerRow = memo(function LearnerRow({ learner, onPress }: Learner
   const showCopyMenu = useCopyMenu();
   const { firstName, lastName } = learner;
   const name = learnerDisplayName(learner);
+  const namesake = namesakeText(learner);
   return (
     <Touchable
       testID={`student-row-${learner.id}`}
       accessibilityRole="button"
-      accessibilityLabel={name}
+      accessibilityLabel={namesake ? `${name}, ${namesake}` : name}
       onPress={() => onPress(learner)}
       onLongPress={({ nativeEvent }) => showCopyMenu(name, nativeEvent.pageX, nativeEvent.pageY)}
       {...rightClickProps((x, y) => showCopyMenu(name, x, y))}
@@ -38,6 +39,9 @@ export const LearnerRow = memo(function LearnerRow({ learner, onPress }: Learner
           name
         )}
       </Text>
+      {namesake ? (
+        <Text style={[typography.caption1, { color: palette.textSecondary }]}>{namesake}</Text>
+      ) : null}
     </Touchable>
   );
 });

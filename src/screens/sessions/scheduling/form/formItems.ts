@@ -4,7 +4,9 @@ import type { SessionLocation } from '../../../../queries/learners/locations';
 import type { LearnerService } from '../../../../queries/learners/services';
 
 export type FormLearner = Pick<ScheduledLearner, 'id' | 'name'> &
-  Partial<Pick<ScheduledLearner, 'firstName' | 'lastName'>> & { readonly episodeOfCareId?: string | null };
+  Partial<Pick<ScheduledLearner, 'firstName' | 'lastName' | 'namesakeBirthdate'>> & {
+    readonly episodeOfCareId?: string | null;
+  };
 
 /** `id` is the planned activity. */
 export type ServicePickerItem = Pick<LearnerService, 'id' | 'name'> &

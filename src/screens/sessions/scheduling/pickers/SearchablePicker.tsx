@@ -8,7 +8,7 @@ import { ListChevron } from '../../../../components/lists/ListChevron';
 import { ModalHeader } from '../../../../components/modals/ModalHeader';
 import { commonStyles, spacing, typography } from '../../../../ground/theme/themeTokens';
 import { PickerFrame, type PickerListProps } from './PickerFrame';
-import { addressLines, displayName, type PickerItem, searchText } from './pickerItems';
+import { detailLines, displayName, type PickerItem, searchText } from './pickerItems';
 
 export interface SearchablePickerProps<Item extends PickerItem> extends PickerListProps<Item> {
   readonly title: string;
@@ -68,18 +68,18 @@ interface PickerRowProps<Item> {
 const PickerRow = memo(function PickerRow<Item extends PickerItem>({ item, onChoose }: PickerRowProps<Item>) {
   const palette = usePalette();
   const name = displayName(item);
-  const address = addressLines(item);
+  const details = detailLines(item);
   return (
     <Touchable
       accessibilityRole="button"
-      accessibilityLabel={[name, ...address, item.groupLabel].filter(Boolean).join(', ')}
+      accessibilityLabel={[name, ...details, item.groupLabel].filter(Boolean).join(', ')}
       accessibilityHint="Double tap to select this location"
       onPress={() => onChoose(item)}
       style={[styles.row, { backgroundColor: palette.surface, borderBottomColor: palette.separator }]}
     >
       <View style={styles.texts}>
         <Text style={[styles.name, { color: palette.text }]}>{name}</Text>
-        {address.map((line) => (
+        {details.map((line) => (
           <Text key={line} style={[typography.caption1, { color: palette.textSecondary }]}>
             {line}
           </Text>

@@ -1,10 +1,12 @@
-// What the rows of the pickers are called, and where they are.
+// What the rows of the pickers are called, and what else tells them apart.
+import { namesakeText } from '../../../learners/learnerName';
 
 /** A learner or a location. */
 export interface PickerItem {
   readonly id: string;
   readonly firstName?: string | null;
   readonly lastName?: string | null;
+  readonly namesakeBirthdate?: string | null;
   /** Of a location; of a learner without a first name. */
   readonly name?: string | null;
   readonly addressLine1?: string | null;
@@ -22,11 +24,11 @@ export function displayName({ firstName, lastName, name }: Omit<PickerItem, 'id'
   return firstName ? joinPresent(' ', firstName, lastName) : name || lastName || '';
 }
 
-/** The street and the town; none for an item without an address. */
-export function addressLines(item: PickerItem): string[] {
+/** The street and the town of a place, the birth date of a learner who has a namesake. */
+export function detailLines(item: PickerItem): string[] {
   const street = joinPresent(' ', item.addressLine1, item.addressLine2).trim();
   const town = joinPresent(' ', joinPresent(', ', item.city, item.state), item.postalCode).trim();
-  return [street, town].filter(Boolean);
+  return [street, town, namesakeText(item) ?? ''].filter(Boolean);
 }
 
 /** In lower case. */

@@ -47,6 +47,16 @@ it('finds places by any part of them, and heads each group', () => {
   expect([onSelect.mock.lastCall, onClose.mock.calls.length]).toEqual([[places[0]], 1]);
 });
 
+it('tells learners of one name apart', () => {
+  const mia = { firstName: 'Mia', lastName: 'Stone' };
+  const items = [
+    { ...mia, id: '1', namesakeBirthdate: '2018-03-14' },
+    { ...mia, id: '2', namesakeBirthdate: '2016-09-02' },
+  ];
+  show(<SearchablePicker {...common} title="Learner" items={items} />);
+  expect(rows(/^Mia/)).toEqual(['Mia Stone, Born March 14, 2018', 'Mia Stone, Born September 2, 2016']);
+});
+
 it('offers to load a list again that failed, unless it still has items', () => {
   const onRetry = vi.fn();
   const picker = (items: { id: string; name: string }[]) => (

@@ -2,7 +2,7 @@ import { GroupedList } from '../../../../components/lists/GroupedList';
 import { spacing } from '../../../../ground/theme/themeTokens';
 import { DriveTimeSection } from '../driveTime/DriveTimeSection';
 import type { SessionFormModel } from '../form/useSessionForm';
-import { addressLines, displayName } from '../pickers/pickerItems';
+import { detailLines, displayName } from '../pickers/pickerItems';
 import { FieldRow } from './FieldRow';
 import { ServiceRow } from './ServiceRow';
 
@@ -16,6 +16,7 @@ export function WhoAndWhereSection({ form }: { readonly form: SessionFormModel }
         label="Learner"
         value={learner && displayName(learner)}
         prompt={date ? 'Select learner' : 'Select a date first'}
+        details={learner ? detailLines(learner) : []}
         isEnabled={date !== null && !locks.learner}
         isLocked={locks.learner}
         onPress={() => pickers.show('learner')}
@@ -25,7 +26,7 @@ export function WhoAndWhereSection({ form }: { readonly form: SessionFormModel }
         label={driveTime.isDriveTime ? 'Starting location' : 'Location'}
         value={location && (location.name ?? '')}
         prompt={service ? 'Select location' : 'Select a service first'}
-        details={location ? addressLines(location) : []}
+        details={location ? detailLines(location) : []}
         isEnabled={service !== null}
         isLoading={choices.locations.isLoading}
         onPress={() => pickers.show('location')}
