@@ -4,6 +4,7 @@ import { create } from 'zustand';
 import { registerStoreReset } from '../../ground/platform/StoreResetRegistry';
 import { registerFollowingStore } from '../../services/accounts/signIn/followingStores';
 import { registerWorkCheck } from '../../services/desktopUpdate/workChecks';
+import { tellOfMovedSessions } from '../../services/sessions/pulled/tellOfMovedSessions';
 import { resetValidationRearms } from '../../services/sessions/status/validationRearms';
 import { onSyncLanded } from '../../services/sync/onSyncLanded';
 import { syncService } from '../../services/sync/syncService';
@@ -107,7 +108,7 @@ export const loadMySessionsInRange = (start: Date, end: Date): Promise<Session[]
 async function followLandedSync(): Promise<void> {
   const { sessions, loadSessions: load, loadInProgressSession: loadRunning } = useSessionsStore.getState();
   const loads = isLoadDue(useSessionsStore)
-    ? [load(), loadRunning()]
+    ? [load(), loadRunning(), tellOfMovedSessions()]
     : [reloadIfCorrected(useSessionsStore, sessions)];
   await Promise.all([...loads, checkStatusChangeIntents(useSessionsStore)]);
 }

@@ -12,7 +12,6 @@ import { getAssignmentById } from '../../../queries/sessions/sessions';
 import { toSqlUtcDateTime } from '../../../shared/time/dates';
 import { parseStopwatch, serializeStopwatch, stopwatchKey } from '../../../shared/time/stopwatchFormat';
 import { enqueueDataCollectionWrite } from '../../observations/persistence/dataCollectionWrites';
-import { subscribeSyncNotices } from '../../sync/status/syncNotices';
 import { deviceLocationService } from '../location/deviceLocationService';
 import { settlePulledSessions } from '../pulled/settlePulledSessions';
 import { afterStopwatchWrites, saveStopwatchState } from '../stopwatchStorage';
@@ -288,33 +287,4 @@ describe('a session that runs without a marker on this device', () => {
       expect(parseStopwatch(stopwatch ?? '').status).toBe(stays ? 'running' : 'paused');
     },
   );
-});
-
-it('a session that the office moves to a later day after it has begun is told of once', async () => {
-  const notices: string[] = [];
-  const unsubscribe = subscribeSyncNotices((text) => notices.push(text));
-  const pull = (statuscode: string, begunAt: string | null, minutes: number) =>
-    settlePulledSessions(
-      databaseService,
-      [
-        {
-          id: clinical.id('session-ready'),
-          statuscode,
-          kvt_periodstart: minutesFromNoon(minutes),
-          kvt_actualperiodstart: begunAt,
-          kvt_encounterpractitioner_id: clinical.id('clinician'),
-        },
-      ],
-      null,
-      clinical.id('clinician'),
-    );
-  const nextDay = 24 * 60;
-  await pull('ReadytoSubmit', minutesFromNoon(0), 30);
-  await pull('Scheduled', minutesFromNoon(0), nextDay);
-  await pull('Incomplete', null, nextDay);
-  expect(notices).toEqual([]);
-  await pull('ReadytoSubmit', minutesFromNoon(0), nextDay);
-  await pull('ReadytoSubmit', minutesFromNoon(0), nextDay);
-  expect(notices).toEqual([expect.stringContaining('although it had begun')]);
-  unsubscribe();
 });

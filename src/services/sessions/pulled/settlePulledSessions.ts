@@ -9,10 +9,6 @@ import { formatDateKey } from '../../../shared/time/calendarDates';
 import { toLocalDateOnly } from '../../../shared/time/dates';
 import { hasSessionEnded } from '../status/sessionStatusRules';
 import { pauseStopwatches } from '../stopwatchStorage';
-import { tellOfMovedSession } from './tellOfMovedSession';
-
-/** Begun, and not handed in yet. */
-const BEGUN_STATUSES: readonly (string | null)[] = ['InProgress', 'Incomplete', 'ReadytoSubmit'];
 
 const log = logger.child('inProgressAdoption');
 
@@ -32,9 +28,6 @@ export async function settlePulledSessions(
     const isRunning = running !== null && idsEqual(session.id, running);
     const isOwn = idsEqual(session.practitionerId, userId);
     if (!(isRunning || isTracked || isOwn)) continue;
-    if (BEGUN_STATUSES.includes(session.status)) {
-      tellOfMovedSession(session.id, session.actualStart, session.periodStart);
-    }
     if (toLocalDateOnly(session.periodStart) !== today()) continue;
     try {
       if (session.status === 'Scheduled') {
@@ -54,7 +47,6 @@ interface PulledSession {
   readonly status: string | null;
   readonly practitionerId: string;
   readonly periodStart: string;
-  readonly actualStart: string;
   readonly hasEnded: boolean;
 }
 
@@ -73,7 +65,6 @@ function readPulledSession(row: Record<string, unknown>): PulledSession {
     status: toAssignmentStatusName(fields.get('statuscode') as StoredOption),
     practitionerId: text('kvt_encounterpractitioner_id'),
     periodStart: text('kvt_periodstart'),
-    actualStart: text('kvt_actualperiodstart'),
     hasEnded: text('kvt_actualperiodend') !== '',
   };
 }
