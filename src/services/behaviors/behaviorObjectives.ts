@@ -20,7 +20,7 @@ import { ratePeriodCode } from '../../queries/sessions/sessionTargets';
 import { originId, sharedRowId, sharedRows } from '../../queries/sharedRows';
 import { requireLoggedInUserId } from '../../queries/signedInUser';
 import { insertTarget } from '../../queries/targets/insertTarget';
-import { TargetGoneError } from '../../queries/targets/requireTarget';
+import { requireBehavior } from '../../queries/targets/requireTarget';
 import { idsEqual } from '../../shared/ids/idsEqual';
 import { FORMS } from '../../shared/measures/MEASURES';
 import type { FormOfMeasure, MeasureForm } from '../../shared/measures/Measure';
@@ -93,8 +93,7 @@ export async function ensureBehaviorObjective(
   if (!fomId) throw new Error(`Unknown objective description: ${description}`);
   const providerIds = await listCareTeamPractitionerIdsForCarePlan(behaviorId);
   await changeAndSend(async (tx) => {
-    const [behavior] = await tx.executeSql('SELECT 1 FROM msemr_careplan WHERE id = ?', [behaviorId]);
-    if (!behavior) throw new TargetGoneError('behavior');
+    await requireBehavior(tx, behaviorId);
     if (await hasObjectiveNamed(behaviorId, description, tx)) return;
     if (await isArriving(tx, originId(objectiveOrigin(behaviorId, fomId)), description)) return;
     await createBehaviorObjective(tx, {

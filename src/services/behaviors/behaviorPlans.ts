@@ -20,7 +20,7 @@ import {
   updateFields,
 } from '../../queries/queuedWrites';
 import { sharedRows } from '../../queries/sharedRows';
-import { TargetGoneError } from '../../queries/targets/requireTarget';
+import { requireBehavior, TargetGoneError } from '../../queries/targets/requireTarget';
 import { writeTexts } from '../../queries/writeTexts';
 
 export interface BehaviorPlan {
@@ -214,6 +214,7 @@ async function writeCategory(
   carePlanId: string,
   categoryCodeableConceptId: string,
 ): Promise<void> {
+  await requireBehavior(tx, carePlanId);
   const rows = await tx.executeSql<{ id: string }>(
     `SELECT id FROM ${CATEGORY} WHERE msemr_careplan_id = ? ORDER BY id`,
     [carePlanId],

@@ -3,6 +3,7 @@
 import { RAW_LIFECYCLE_STATUS } from '../../config/clinicalIds';
 import { isSubmittedSessionSql } from '../../database/repairs/observationRepairs';
 import { changeAndSend, type QueuedWriter, updateRow } from '../../queries/queuedWrites';
+import { requireBehavior } from '../../queries/targets/requireTarget';
 import { writePhase } from '../../queries/targets/targetPhases';
 import { findAbcObjective } from './abcObjectives';
 import { isAbcReviewPending } from './abcReviewItems';
@@ -13,10 +14,12 @@ const ACTIVE = { lifecycleStatus: RAW_LIFECYCLE_STATUS.Active, achievementStatus
 
 /**
  * The behaviour's own ABC objective takes over the observations that can still change; without one, this one becomes it.
- * Whole or not at all, and with the same result when it was decided before, as by a colleague who was asked too.
+ * Whole or not at all, and with the same result when it was decided before, as by a colleague who was asked too. Rejects with
+ * `TargetGoneError` when the behaviour was removed: nobody would find the observations there.
  */
 export function resolveCapturedObjective(capturedGoalId: string, behaviorId: string): Promise<void> {
   return changeAndSend(async (tx) => {
+    await requireBehavior(tx, behaviorId);
     const own = await findAbcObjective(behaviorId, tx, capturedGoalId);
     const links = await tx.executeSql<{ id: string }>(
       'SELECT id FROM msemr_careplangoal WHERE kvtemr_goal_id = ?',

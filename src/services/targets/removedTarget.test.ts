@@ -10,6 +10,8 @@ import { saveTaskAnalysisSteps } from '../../queries/targets/saveTaskAnalysisSte
 import { changeTargetPhase, moveTargetToPhase } from '../../queries/targets/targetPhases';
 import { updateTargetAssignedProviders } from '../../queries/targets/targetProviders';
 import { ensureBehaviorObjective } from '../behaviors/behaviorObjectives';
+import { setBehaviorCategory } from '../behaviors/behaviorPlans';
+import { resolveCapturedObjective } from '../behaviors/resolveCapturedObjective';
 import { loadRecordableTarget } from '../observations/manualEntries/loadRecordableTarget';
 import { saveManualDataPoint } from '../observations/manualEntries/saveManualDataPoint';
 import { savePhaseProgressionConfig } from './phases/phaseRuleStorage';
@@ -81,8 +83,11 @@ it.each([
   },
 );
 
-it('makes no objective for a behavior that a colleague has removed', async () => {
-  const making = ensureBehaviorObjective('removed meanwhile', 'Reduce Rate', true, generateId);
-  await expect(making).rejects.toThrow('This behavior was removed in the meantime.');
+it.each([
+  ['an objective', () => ensureBehaviorObjective(targetId, 'Reduce Rate', true, generateId)],
+  ['a category', () => setBehaviorCategory(targetId, clinical.id('Safety'))],
+  ['captured observations', () => resolveCapturedObjective(clinical.id('mia-throwing-abc'), targetId)],
+])('gives %s to no behavior that a colleague has removed', async (_what, save) => {
+  await expect(save()).rejects.toThrow('This behavior was removed in the meantime.');
   expect(await clinical.queued()).toEqual([]);
 });
