@@ -255,6 +255,24 @@ describe('while the session runs', () => {
     read.mockRestore();
   });
 
+  it('keeps the list beside it, and takes what is recorded, while another session makes way again', async () => {
+    await open('mia-count');
+    await act(() => store().loadTargetsForSession(clinical.id('session-incomplete'), 'incomplete'));
+    const names = () => within(screen.getByTestId('session-observations-pane')).getAllByRole('button').length;
+    expect(names()).toBeGreaterThan(10);
+    let isBack = Promise.resolve();
+    act(() => {
+      isBack = store().loadTargetsForSession(sessionId(), 'in-progress');
+    });
+    expect(names()).toBeGreaterThan(10);
+    await press('Add count');
+    await act(() => isBack);
+    await settle();
+    expect(await entries('mia-count')).toHaveLength(1);
+    await press(/^Open Names colors/);
+    await screen.findByRole('button', { name: 'Record correct trial' });
+  });
+
   it('loads a session that the store does not hold yet', async () => {
     store().reset();
     await open('mia-count');

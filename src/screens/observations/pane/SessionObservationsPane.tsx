@@ -10,7 +10,6 @@ import { COLUMN_FRAME } from '../../../ground/theme/edgeToEdge';
 import { DESKTOP_CONTENT_MAX_WIDTH } from '../../../ground/theme/layoutConstants';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
 import { isTarget } from '../../../services/observations/TargetListItem';
-import { useDataCollectionStore } from '../../../stores/observations/useDataCollectionStore';
 import { createSidePaneMemory } from '../../../stores/sidePaneMemory';
 import {
   type CommentedTargets,
@@ -21,6 +20,7 @@ import { observationPaneSections, type PaneSection } from './observationPaneSect
 import { PaneSectionHeader } from './PaneSectionHeader';
 import { PaneTargetRow } from './PaneTargetRow';
 import { useObservationsPaneVisible } from './useObservationsPaneVisible';
+import { type ShownListItems, useShownListItems } from './useShownListItems';
 import { useTargetCommentMarks } from './useTargetCommentMarks';
 
 export interface SessionObservationsPaneProps {
@@ -48,11 +48,12 @@ const scrollOffsets = createSidePaneMemory<number>();
 export function SessionObservationsPane(props: SessionObservationsPaneProps) {
   const { encounterAssignmentId, sessionHeader, children } = props;
   const isVisible = useObservationsPaneVisible(encounterAssignmentId);
+  const shown = useShownListItems(encounterAssignmentId);
   return (
     <View style={styles.frame}>
       {isVisible ? sessionHeader : null}
       <View style={styles.columns}>
-        {isVisible ? <Pane key={encounterAssignmentId} {...props} /> : null}
+        {isVisible ? <Pane key={encounterAssignmentId} {...props} {...shown} /> : null}
         <View dataSet={COLUMN_FRAME} style={styles.frame}>
           <View testID={isVisible ? 'session-observations-content' : undefined} style={styles.content}>
             {children}
@@ -63,11 +64,12 @@ export function SessionObservationsPane(props: SessionObservationsPaneProps) {
   );
 }
 
-function Pane(props: SessionObservationsPaneProps) {
-  const { encounterAssignmentId, isDisabled } = props;
+type PaneProps = SessionObservationsPaneProps & ShownListItems;
+
+function Pane(props: PaneProps) {
+  const { encounterAssignmentId, isDisabled, listItems } = props;
   const palette = usePalette();
   const width = Math.min(Math.round(useContentWidth() * WIDTH_SHARE), MAX_WIDTH);
-  const listItems = useDataCollectionStore((state) => state.listItems);
   const marks = useTargetCommentMarks(
     listItems.filter(isTarget).map(({ id }) => id),
     props.userId,
@@ -119,7 +121,7 @@ function Pane(props: SessionObservationsPaneProps) {
   );
 }
 
-interface SectionItemsProps extends SessionObservationsPaneProps {
+interface SectionItemsProps extends PaneProps {
   readonly section: PaneSection;
   readonly marks: CommentedTargets;
 }
@@ -127,7 +129,9 @@ interface SectionItemsProps extends SessionObservationsPaneProps {
 function SectionItems(props: SectionItemsProps) {
   const { section, marks, selectedTargetId, isDisabled, isSessionInProgress, sessionDurationMinutes } = props;
   const { textSecondary } = usePalette();
-  const select = useEventCallback(props.onSelectTarget);
+  const select = useEventCallback((targetId: string) => {
+    if (!props.isHeld) props.onSelectTarget(targetId);
+  });
   return section.items.map((item) => {
     if (!isTarget(item)) {
       return (

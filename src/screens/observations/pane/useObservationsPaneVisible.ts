@@ -1,14 +1,10 @@
 import { useIsDesktop } from '../../../components/page/layoutHooks';
-import { useDataCollectionStore } from '../../../stores/observations/useDataCollectionStore';
 import { observationPaneSections } from './observationPaneSections';
+import { useShownListItems } from './useShownListItems';
 
 /** Whether the list of the session's targets stands beside the data entry. */
 export function useObservationsPaneVisible(encounterAssignmentId: string): boolean {
   const isDesktop = useIsDesktop();
-  const hasSections = useDataCollectionStore(
-    (state) =>
-      state.encounterAssignmentId === encounterAssignmentId &&
-      observationPaneSections(state.listItems).length > 0,
-  );
-  return isDesktop && hasSections;
+  const { listItems } = useShownListItems(encounterAssignmentId);
+  return isDesktop && observationPaneSections(listItems).length > 0;
 }
