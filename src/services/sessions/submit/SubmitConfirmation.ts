@@ -23,6 +23,7 @@ import {
 import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
 import { optionLabel, type StoredOption } from '../../../shared/text/optionLabels';
 import { parseUtcMs } from '../../../shared/time/dates';
+import { writeConflictBase } from '../../sync/conflict/localForm';
 import { chunkIds, readServerRecords, recordEntries } from '../../sync/push/rows/readServerRecords';
 import { syncService } from '../../sync/syncService';
 import { keepSignedNote } from './keepSignedNote';
@@ -60,7 +61,7 @@ export const SubmitConfirmation = {
       if (status !== 'Submitted') return 'notSubmitted';
       const write = guardedWriter(makeConnectionGenerationGuard(generation));
       const checkedAt = new Date().toISOString();
-      await write((tx) => markSessionSubmitChecked(sessionId, { checkedAt, confirmed: true }, tx));
+      await write((tx) => confirmSubmit(tx, sessionId, checkedAt));
       log.info('submit confirmed on the server', { sessionId });
       return 'submitted';
     } catch (error) {
@@ -87,6 +88,16 @@ export const SubmitConfirmation = {
     }
   },
 };
+
+async function confirmSubmit(tx: SqlTransaction, sessionId: string, checkedAt: string): Promise<void> {
+  await markSessionSubmitChecked(sessionId, { checkedAt, confirmed: true }, tx);
+  const base = await databaseService.getConflictBase(SESSIONS, sessionId);
+  const session = await getRecordById(SESSIONS, sessionId);
+  if (!base || !session) return;
+  // The submit's own change is still queued. Once the office has given the session back it must not submit it again.
+  const { statuscode, kvt_submittedon } = session;
+  await writeConflictBase(tx, SESSIONS, sessionId, { ...base, statuscode, kvt_submittedon });
+}
 
 /** The labels of the sessions that the server was asked for; null for one that it says nothing of. */
 async function readServerStatuses(
@@ -158,7 +169,7 @@ async function applyServerStatus(
   const { assignmentId: sessionId, repushes } = submit;
   const checkedAt = new Date().toISOString();
   if (status === 'Submitted') {
-    await write((tx) => markSessionSubmitChecked(sessionId, { checkedAt, confirmed: true }, tx));
+    await write((tx) => confirmSubmit(tx, sessionId, checkedAt));
     log.info('submit confirmed on the server', { sessionId });
     return true;
   }

@@ -64,6 +64,22 @@ describe.each(PUSH_PATHS)('a submit through the %s', (path) => {
     expect(server.control.problems()).toEqual([]);
   });
 
+  it.each([true, false])(
+    'is not made again after the office has given the session back (pulled first: %s)',
+    async (pullsFirst) => {
+      await submit();
+      window.changeElsewhere(SESSIONS, sessionId, { statuscode: 'Incomplete', kvt_submittedon: null });
+      if (pullsFirst) await window.pull();
+      await window.push();
+      await window.pull();
+      expect(window.remote(SESSIONS, sessionId)).toMatchObject({
+        statuscode: 862590006,
+        kvt_submittedon: null,
+      });
+      expect([await status(), await window.queued()]).toEqual(['Incomplete', []]);
+    },
+  );
+
   it('sends the many trials of a long session in several requests', async () => {
     const { id, trial } = await recordObservation();
     const fields = { msemr_observation_id: id };
