@@ -1,7 +1,8 @@
 // @vitest-environment jsdom
-import { act, cleanup, screen } from '@testing-library/react';
+import { act, cleanup, screen, waitFor } from '@testing-library/react';
 import { addDays } from 'date-fns';
 import { afterEach, expect, it, vi } from 'vitest';
+import { catchSyncs } from '../../../../tests/support/screens/catchSyncs';
 import { press, setUpClinicalScreens } from '../../../../tests/support/screens/clinicalScreens';
 import { renderRoute } from '../../../../tests/support/screens/renderRoute';
 import { databaseService } from '../../../database/databaseService';
@@ -82,4 +83,17 @@ it('keeps a session that runs here in reach when it is given to a colleague, and
   const params = { encounterAssignmentId: id, initialTab: 'general' } as const;
   renderRoute('SessionDetails', params, SessionDetailsScreen);
   await screen.findByRole('button', { name: 'End Session' });
+});
+
+it('follows what the organisation allows while it is open', async () => {
+  const landSync = catchSyncs();
+  const params = { encounterAssignmentId: clinical.id('session-today-1500'), initialTab: 'general' } as const;
+  renderRoute('SessionDetails', params, SessionDetailsScreen);
+  await screen.findByRole('button', { name: 'Edit session' });
+  await clinical.rows(
+    "UPDATE environmentvariablevalue SET value = 'yes' WHERE environmentvariabledefinitionid_id = ?",
+    clinical.id('kvt_BlockCreateOrEditSessionsBTs'),
+  );
+  landSync();
+  await waitFor(() => expect(screen.queryByRole('button', { name: 'Edit session' })).toBeNull());
 });

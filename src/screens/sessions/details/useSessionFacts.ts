@@ -1,7 +1,8 @@
 // Everything that the parts of the details screen want to know of the session beside its row: who it belongs to, what the
 // organisation allows, and what of its note is there. A setting that can't be read has the default that hinders nobody.
 import { useFocusEffect } from '@react-navigation/native';
-import { useCallback, useEffect, useState } from 'react';
+import { useCallback, useEffect, useReducer, useState } from 'react';
+import { useOnSyncLanded } from '../../../components/hooks/useOnSyncLanded';
 import { logger } from '../../../ground/logger/logger';
 import {
   getEnvironmentVariableBool,
@@ -76,15 +77,19 @@ function useSessionSettings(
   sessionId: string,
   userId: string | null,
 ): SessionSettings {
+  // The office may change them while the screen is open.
+  const [syncs, countSync] = useReducer((count: number) => count + 1, 0);
+  useOnSyncLanded(countSync);
+  const key = `${sessionId}|${syncs}`;
   const isSubmitEnabled = useReadValue<boolean | null>(
-    sessionId,
+    key,
     async () => (await getEnvironmentVariableBool('kvt_IsSubmitSessionEnabled')) ?? true,
     null,
   );
-  const isTimingOn = useReadValue<boolean | null>(sessionId, getSessionTimingFeatureFlag, null);
+  const isTimingOn = useReadValue<boolean | null>(key, getSessionTimingFeatureFlag, null);
   const { episodeOfCareId = null } = session ?? {};
   const isEditBlocked = useReadValue(
-    session && userId && `${userId}|${episodeOfCareId}`,
+    session && userId && `${userId}|${episodeOfCareId}|${syncs}`,
     async () => {
       try {
         return (await getSessionRoleBlock(userId ?? '', episodeOfCareId)).blocked;
@@ -96,7 +101,7 @@ function useSessionSettings(
     false,
   );
   const wasScheduledAgainstAuthorization = useReadValue<boolean | null>(
-    sessionId,
+    key,
     async () => (await getSessionEditMetadata(sessionId)).wasScheduledAgainstAuthorization,
     null,
   );
