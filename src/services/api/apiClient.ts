@@ -7,6 +7,7 @@ import { getBrevanApiBaseUrl } from '../../ground/environment/brevanApi';
 import { getAccountKey, getConfig, getEnvironmentName } from '../../ground/environment/environments';
 import { noteServerDate, serverNow } from '../../ground/platform/serverClock';
 import { secureStorage } from '../../ground/storage/secureStorage';
+import { looksLikeHtml } from '../../shared/calls/gatewayError';
 import { assertNoSupportSession, supportSessionHeaders } from '../accounts/records/supportSession';
 import { ZUMO_API_VERSION } from '../auth/credentials/bearerHeaders';
 import { getDeadSessionMode } from '../auth/identity/deadSessionMode';
@@ -70,6 +71,7 @@ apiClient.interceptors.request.use(async (request) => {
 apiClient.interceptors.response.use(undefined, async (error: unknown) => {
   if (!axios.isAxiosError(error) || !error.config) throw error;
   if (error.response?.status === 401) {
+    learnTime(error.response);
     const replayed = await replayWithFreshToken(error.config);
     if (replayed) return replayed;
   }
@@ -79,11 +81,18 @@ apiClient.interceptors.response.use(undefined, async (error: unknown) => {
 // Behind the retries: a network that puts its page there does so a second later, too.
 refuseForeignAnswers(apiClient);
 
-// A session may begin before the first pull tells the server's time. Later on, an answer may come from the engine's memory.
 apiClient.interceptors.response.use((answer) => {
-  if (serverNow() === null) noteServerDate(getHeaderValue(answer.headers, 'Date'));
+  learnTime(answer);
   return answer;
 });
+
+/**
+ * A session may begin, and a token need to be renewed, before the first pull tells the server's time. Later on, an answer may
+ * come from the engine's memory.
+ */
+function learnTime({ headers, data }: AxiosResponse): void {
+  if (serverNow() === null && !looksLikeHtml(data)) noteServerDate(getHeaderValue(headers, 'Date'));
+}
 
 // --- Preparing ----------------------------------------------------------------------------------
 

@@ -3,6 +3,7 @@
 import type { Auth0Client, ICache } from '@auth0/auth0-spa-js';
 import { AUTH0_CONFIG } from '../../../ground/environment/brevanApi';
 import { logger } from '../../../ground/logger/logger';
+import { presentTime } from '../../../ground/platform/serverClock';
 import { singleFlight } from '../../../shared/calls/singleFlight';
 import {
   copySession,
@@ -102,6 +103,8 @@ export async function createClient(cache: ICache): Promise<Auth0Client> {
     cache,
     useRefreshTokens: true,
     useRefreshTokensFallback: false,
+    // On a device whose clock is hours ahead each new token would have expired: nothing was sent or received any more.
+    nowProvider: () => presentTime().getTime(),
     authorizationParams: { audience, scope: SCOPE, redirect_uri: location.origin },
   });
 }

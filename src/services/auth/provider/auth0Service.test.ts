@@ -1,5 +1,6 @@
 import '../../../../tests/support/installedBrowserGlobals';
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { addHours } from 'date-fns';
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import type { RuleEffect } from '../../../../practice-server/traffic/Rules';
 import { installHostBridges } from '../../../../tests/support/hostBridges';
 import { page } from '../../../../tests/support/installedBrowserGlobals';
@@ -42,6 +43,25 @@ it('goes on with the session after a restart, without asking anybody', async () 
   expect(await restarted.getAccessToken(REFRESH)).toEqual(expect.any(String));
   expect(tokenRequests()).toBe(2);
   expect(signIn.popups).toHaveLength(1);
+});
+
+it('goes on with the session on a device whose clock is hours ahead', async () => {
+  await auth0Service.login();
+  const { noteServerDate } = await import('../../../ground/platform/serverClock');
+  const trueTime = new Date();
+  const wrongTime = addHours(trueTime, 30);
+  vi.useFakeTimers({ toFake: ['Date'], now: wrongTime });
+  onTestFinished(() => void vi.useRealTimers());
+  noteServerDate(trueTime.toUTCString());
+  const { fetch } = globalThis;
+  const request = vi.spyOn(globalThis, 'fetch').mockImplementation(async (...options) => {
+    vi.setSystemTime(trueTime);
+    const answer = await fetch(...options);
+    vi.setSystemTime(wrongTime);
+    return answer;
+  });
+  onTestFinished(() => request.mockRestore());
+  expect(await auth0Service.getAccessToken(REFRESH)).toEqual(expect.any(String));
 });
 
 describe('a refresh that fails', () => {
