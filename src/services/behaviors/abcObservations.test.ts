@@ -93,6 +93,17 @@ describe('the template', () => {
 });
 
 describe('an observation', () => {
+  it('is neither added to a session nor changed in it once another device has submitted that', async () => {
+    await saveAbcObservation(await event());
+    await clinical.rows("UPDATE kvt_encounterassignment SET statuscode = 'Submitted'");
+    await clinical.clearQueue();
+    for (const observationId of ['event', 'late']) {
+      const saving = saveAbcObservation(await event({ observationId, comment: 'Bit his hand' }));
+      await expect(saving).rejects.toThrow('This session has been submitted');
+    }
+    expect(await clinical.queued()).toEqual([]);
+  });
+
   it('replaces what it said when it is saved again', async () => {
     await saveAbcObservation(await event({ finished: false, comment: ` ${'a'.repeat(300)} ` }));
     expect(await listUnfinishedAbcObservations(clinical.id('session-ready'))).toMatchObject([

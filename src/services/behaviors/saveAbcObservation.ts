@@ -19,6 +19,7 @@ import {
 import { requireTarget } from '../../queries/targets/requireTarget';
 import { mergeEditedText } from '../../shared/edits/mergeEdit';
 import { parseUtcMs } from '../../shared/time/dates';
+import { requireOpenRecord } from '../observations/persistence/requireOpenRecord';
 
 export interface AbcSelection {
   readonly optionId: string;
@@ -57,6 +58,7 @@ interface StoredObservation {
   readonly comment: string | null;
   readonly status: string | null;
   readonly effectiveAt: string | null;
+  readonly sessionId: string | null;
   readonly isFinal: number;
 }
 
@@ -67,7 +69,8 @@ const log = logger.child('AbcQueries');
 
 /**
  * Written whole or not at all, in the caller's transaction when there is one. Throws `ChangedMeanwhileError` when a text
- * was changed on the form and elsewhere, and `TargetGoneError` when the objective of a new observation was removed.
+ * was changed on the form and elsewhere, `TargetGoneError` when the objective of a new observation was removed, and
+ * `SubmittedMeanwhileError` once its session has been submitted.
  */
 export async function saveAbcObservation(input: AbcObservationInput, db?: QueuedWriter): Promise<void> {
   if (!db) return changeAndSend((tx) => saveAbcObservation(input, tx));
@@ -76,9 +79,12 @@ export async function saveAbcObservation(input: AbcObservationInput, db?: Queued
   const performerId = requirePerformerId(input.performerId);
   const [stored] = await db.executeSql<StoredObservation>(
     `SELECT o.msemr_comment AS comment, o.msemr_status AS status, o.msemr_effectivetypedatetime AS effectiveAt,
+       o.kvt_encounterservice_id AS sessionId,
        ${hasObservationStatusSql('o', 'final')} AS isFinal FROM ${OBSERVATION} o WHERE o.id = ?`,
     [observationId],
   );
+  const sessionId = stored ? stored.sessionId : input.encounterServiceId;
+  if (sessionId) await requireOpenRecord(db, sessionId);
   if (stored) {
     const fields = changedFieldsOf(input, stored);
     if (Object.keys(fields).length > 0) await updateRow(db, OBSERVATION, observationId, fields, now);

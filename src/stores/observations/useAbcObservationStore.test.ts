@@ -150,9 +150,9 @@ describe('the review of a captured behaviour', () => {
 
   it('keeps the observations of submitted sessions in reach, which the server lets nobody change', async () => {
     const captured = await store().saveEvent(event());
-    await clinical.put('kvt_encounterassignment', { id: 'submitted', statuscode: 'Submitted' });
     const submitted = event({ goalId: captured, encounterServiceId: 'submitted' });
     await store().saveEvent(submitted);
+    await clinical.put('kvt_encounterassignment', { id: 'submitted', statuscode: 'Submitted' });
     await clinical.clearQueue();
     await store().associateCapturedBehavior('spits', clinical.id('mia-throwing'));
     expect(await clinical.rows('SELECT id FROM msemr_observation WHERE kvt_target_id = ?', captured)).toEqual(

@@ -10,6 +10,7 @@ import { TargetGoneError } from '../../../../queries/targets/requireTarget';
 import type { AbcCaptureParams } from '../../../../routes/routes';
 import { updateTypedBehavior } from '../../../../services/behaviors/behaviorPlans';
 import { trackDataCollectionWrite } from '../../../../services/observations/persistence/dataCollectionWrites';
+import { SubmittedMeanwhileError } from '../../../../services/observations/persistence/requireOpenRecord';
 import { formatDateKey } from '../../../../shared/time/calendarDates';
 import { dateOnlyToSqlUtc } from '../../../../shared/time/dates';
 import { useAuthStore } from '../../../../stores/auth/useAuthStore';
@@ -168,7 +169,8 @@ function useSaving(store: (finished: boolean) => Promise<boolean>, refusal: () =
       return await trackDataCollectionWrite(store(finished));
     } catch (error) {
       log.error(SAVE_FAILED, error);
-      const reason = error instanceof TargetGoneError ? ` ${error.message}` : '';
+      const isTold = error instanceof TargetGoneError || error instanceof SubmittedMeanwhileError;
+      const reason = isTold ? ` ${error.message}` : '';
       Alert.alert('Error', `${SAVE_FAILED}.${reason}`);
       return false;
     } finally {
