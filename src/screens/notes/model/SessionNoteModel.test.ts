@@ -490,6 +490,18 @@ describe('a narrative that was saved on another device', () => {
   );
 });
 
+it('keeps what was typed right before the session was canceled, for when it is given back', async () => {
+  await removeNarrative();
+  const note = await openNote();
+  const inputs = { hasCollectedObservations: false, isOwner: true, hasTemplates: false };
+  const open = note.session;
+  note.edit({ barriersText: 'Noise' });
+  await note.changeInputs({ ...inputs, session: { ...open, status: 'canceled' } });
+  expect(note.state.mode).toBe('canceled');
+  await note.changeInputs({ ...inputs, session: open });
+  expect(note.state).toMatchObject({ mode: 'noteForm', barriersText: 'Noise' });
+});
+
 it('offers the techniques of its targets, whatever letters their ids are written in', async () => {
   vi.spyOn(InterventionTechniquesService, 'loadTechniques').mockResolvedValue([
     { id: 'ab-1', name: 'Prompting', code: null },

@@ -211,7 +211,9 @@ export class SessionNoteModel {
     const { sheet, isLoading, mode, narrativeText } = this.state;
     const isDrafted = this.drafts.wasEdited && narrativeText !== this.session.narrativeText;
     const isWritten = mode === 'noteForm' && (this.drafts.isEdited || isDrafted);
-    if (this.isOutdated && !sheet && !isLoading && !isWritten) await this.load();
+    if (!this.isOutdated || sheet || isLoading || isWritten) return;
+    // A form that was closed with its session may hold what was typed right before.
+    await (this.drafts.isEdited ? this.reload() : this.load());
   }
 
   /** To be called when the note is seen again: the day that its checklist tells of goes on elsewhere. */
