@@ -1,6 +1,6 @@
 // Turns a server value into what the local column stores: option codes into labels, date-times into UTC text,
-// versions into ETags, whole numbers into text where the column holds text, lists and objects into JSON. Other values of an
-// unexpected kind stay.
+// versions into ETags, numbers and texts into what the column holds of the two, lists and objects into JSON. Other values of
+// an unexpected kind stay.
 
 import type { OptionSetCodes } from '../../config/optionSets';
 import { normalizeEtag } from '../../shared/ids/entityTags';
@@ -11,6 +11,8 @@ import { optionCodeOf, optionSetMapFor } from './optionSetMaps';
 export type ColumnCoercer = (value: unknown) => SqlValue;
 /** A table's local column names with their declared types in upper case. */
 export type ColumnTypes = ReadonlyMap<string, string>;
+
+const NUMBER = /^-?\d+(\.\d+)?$/;
 
 type CoercersByTable = Map<string, Map<string, ColumnCoercer>>;
 
@@ -56,6 +58,7 @@ function createCoercer(table: string, column: string, declaredType: string | und
   if (column.toLowerCase() === 'version') return coerceVersion;
   const holdsDates = !declaredType || declaredType === 'DATETIME';
   const holdsText = /CHAR|CLOB|TEXT/.test(declaredType ?? '');
+  const holdsNumbers = /INT|REAL|FLOA/.test(declaredType ?? '');
   const options = optionSetMapFor(table, column);
   const labelOf = options ? optionLabeller(options) : undefined;
   return (value) => {
@@ -64,7 +67,10 @@ function createCoercer(table: string, column: string, declaredType: string | und
     if (value === false) return 0;
     const label = labelOf?.(value);
     if (label !== undefined) return label;
-    if (typeof value === 'string') return holdsDates ? normalizeDateValue(value) : value;
+    if (typeof value === 'string') {
+      if (holdsNumbers && NUMBER.test(value)) return Number(value);
+      return holdsDates ? normalizeDateValue(value) : value;
+    }
     if (holdsText && Number.isSafeInteger(value)) return String(value);
     // The database takes none, and one refused value would end the first download of everything.
     if (typeof value === 'object') return JSON.stringify(value);

@@ -44,7 +44,7 @@ export function typedValueEquals(columnTypes: ColumnTypes): ValueEquals {
       const [first, second] = [parseInstant(a), parseInstant(b)];
       if (first !== null && second !== null) return first === second;
     }
-    return sameText(a, b);
+    return sameText(normalizeForCompare(a), normalizeForCompare(b));
   };
 }
 
@@ -62,8 +62,8 @@ export function sameStoredValue(stored: unknown, incoming: unknown): boolean {
   return instant !== null && instant === parseInstant(incoming);
 }
 
-/** The form in which a refused change is held against the server's copy. */
-export function normalizeForCompare(value: unknown): unknown {
+/** The server has its own line ends, and its own letter case of an id. */
+function normalizeForCompare(value: unknown): unknown {
   if (typeof value !== 'string') return value;
   return GUID_PATTERN.test(value) ? value.toLowerCase() : value.replaceAll('\r\n', '\n');
 }

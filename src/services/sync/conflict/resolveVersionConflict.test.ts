@@ -100,6 +100,16 @@ describe.each(PUSH_PATHS)('through the %s', (path) => {
     ]);
   });
 
+  it('keeps a newer text over an older one to which the server has only given its own line ends', async () => {
+    const id = window.id('mia-count');
+    await change('msemr_goal', id, { kvt_instructions: 'Wave\nfirst' });
+    await window.push();
+    await change('msemr_goal', id, { kvt_instructions: 'Wave\nlast' });
+    window.changeElsewhere('msemr_goal', id, { kvt_instructions: 'Wave\r\nfirst' });
+    await window.push();
+    expect(window.remote('msemr_goal', id)).toMatchObject({ kvt_instructions: 'Wave\nlast' });
+  });
+
   it('asks for the verdict on a session that another device has handed in, too', async () => {
     const { syncParts } = await import('../syncParts');
     const enqueue = vi.spyOn(syncParts, 'enqueueValidationPolling');

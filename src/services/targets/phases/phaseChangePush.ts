@@ -5,7 +5,6 @@ import { errorMessage } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
 import { createSerialQueue } from '../../../shared/calls/createSerialQueue';
 import type { PushResult } from '../../http/pushLines';
-import { normalizeForCompare } from '../../sync/conflict/compareValues';
 import { localFormEquals } from '../../sync/conflict/localFormEquals';
 import { fieldValue } from '../../sync/conflict/rowFields';
 import { tellOfWritesApart } from '../../sync/onSyncLanded';
@@ -215,7 +214,7 @@ async function withOwnConflictAccepted(
   await getColumnMap(t);
   const equals = localFormEquals(t, getColumnTypes(t));
   const isHeld = Object.entries(sent).every(([column, value]) =>
-    equals(column, normalizeForCompare(value), normalizeForCompare(fieldValue(held, column))),
+    equals(column, value, fieldValue(held, column)),
   );
   return isHeld ? { ...answer, unchanged: true, version: versionOf(held) } : answer;
 }

@@ -12,7 +12,6 @@ import { SyncCancelledError } from '../../../../shared/calls/SyncCancelledError'
 import { parseExclusionEvents } from '../../../../shared/observations/observationNotes';
 import { SlotIdentityMismatchError } from '../../../auth/identity/identityErrors';
 import { rethrowIfCancelled } from '../../../http/requestErrors';
-import { normalizeForCompare } from '../../conflict/compareValues';
 import { localFormEquals } from '../../conflict/localFormEquals';
 import { fieldValue, keyOf } from '../../conflict/rowFields';
 import { isDeletedRow } from '../../pull/requests/fetchReferencedRows';
@@ -68,9 +67,7 @@ export async function compareWithServerCopy(
   const equals = localFormEquals(table, getColumnTypes(table));
   const differing = columns.filter((column) => {
     const held = copy && keyOf(copy, column) !== undefined ? fieldValue(copy, column) : undefined;
-    return (
-      held === undefined || !equals(column, normalizeForCompare(sent[column]), normalizeForCompare(held))
-    );
+    return held === undefined || !equals(column, sent[column], held);
   });
   return {
     held: differing.length === 0,
