@@ -46,9 +46,9 @@ export async function listBehaviorObjectives(behaviorId: string): Promise<Behavi
   const rows = await databaseService.executeSql<ObjectiveColumns>(
     `SELECT g.id AS goalId, g.msemr_name AS goalName, ${LATEST_LIFECYCLE_STATUS_SQL} AS effectiveStatus,
        ${LATEST_ACHIEVEMENT_STATUS_COLUMN} AS achievementStatusId, ${BEHAVIOR_CONFIG_SQL.fields}
-     FROM msemr_careplangoal cpg JOIN msemr_goal g ON g.id = cpg.kvtemr_goal_id
-     ${LATEST_LIFECYCLE_JOIN_SQL} ${BEHAVIOR_CONFIG_SQL.joins}
-     WHERE cpg.msemr_careplan_id = ? ORDER BY g.msemr_name, g.id`,
+     FROM msemr_goal g ${LATEST_LIFECYCLE_JOIN_SQL} ${BEHAVIOR_CONFIG_SQL.joins}
+     WHERE g.id IN (SELECT kvtemr_goal_id FROM msemr_careplangoal WHERE msemr_careplan_id = ?)
+     ORDER BY g.msemr_name, g.id`,
     [behaviorId],
   );
   return rows.map((row) => ({

@@ -34,6 +34,9 @@ const planOf = async (id: string) =>
 it('shows a behaviour with the objectives in their phases, and lets only an editor change it', async () => {
   const id = clinical.id('mia-throwing');
   await clinical.put('msemr_careplan', { id: 'bare', msemr_title: 'Bare', msemr_planintent: 'Plan' });
+  // The objective stands on the plan twice, and is still one.
+  const kvtemr_goal_id = clinical.id('mia-throwing-frequency');
+  await clinical.put('msemr_careplangoal', { id: 'again', msemr_careplan_id: id, kvtemr_goal_id });
   open(id, false);
   await screen.findByText('Throwing things');
   expect(screen.getByRole('heading', { level: 1, name: 'Mia Stone' })).toBeTruthy();
