@@ -12,7 +12,7 @@ import { isOwnSubmit } from '../../../queries/sessions/submitLedger';
 import { normalizeEtag } from '../../../shared/ids/entityTags';
 import { type StoredOption, toAssignmentStatusName } from '../../../shared/text/optionLabels';
 import { normalizeDateValue, parseDateMs } from '../../../shared/time/dates';
-import { columnsDecidedWith } from '../../sync/conflict/propertyGroups';
+import { columnsDecidedWith, columnsOfOneSide } from '../../sync/conflict/propertyGroups';
 import { readServerRecords, recordEntries } from '../../sync/push/rows/readServerRecords';
 import { isClosedAssignment } from '../status/sessionStatusRules';
 import { localValues } from '../validation/convergeStaleLocalRow';
@@ -129,7 +129,8 @@ type IsQueued = (column: string) => boolean;
 async function readQueuedColumns(sessionId: string): Promise<IsQueued> {
   const queued = await databaseService.getDirtyFieldsMap(SESSIONS, [sessionId]);
   const [dirty] = queued.values();
-  return (column) => queued.size > 0 && (!dirty || dirty.has(column));
+  return (column) =>
+    queued.size > 0 && (!dirty || columnsOfOneSide(SESSIONS, column).some((name) => dirty.has(name)));
 }
 
 /** No change that waits here takes a submit back; a cancellation may just have been undone here. */

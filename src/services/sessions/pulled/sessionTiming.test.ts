@@ -54,24 +54,25 @@ describe('the times on the server', () => {
   const serverHolds = (row: Record<string, unknown>) =>
     vi.mocked(readServerRecords).mockResolvedValue([{ [session().toUpperCase()]: row }]);
 
-  it('replace the local ones that were not changed here, and queue nothing', async () => {
-    await sessions.updateEncounterAssignment(session(), { kvt_duration: 45 });
+  it('replace the local ones together, or not at all when one was changed here', async () => {
     const stored = await sessions.getAssignmentById(session());
+    const moved = { periodStart: '2026-03-02 10:05:00', periodEnd: '2026-03-02 11:00:00', duration: 55 };
     serverHolds({
       kvt_periodstart: '2026-03-02T10:05:00Z',
-      kvt_periodend: String(stored?.periodEnd).replace(' ', 'T'),
+      kvt_periodend: '2026-03-02T11:00:00Z',
       kvt_duration: 55,
       version: '7',
     });
-    const answer = await SessionRefreshService.fetchAndApplyRemoteSession(session());
-    expect(answer).toMatchObject({
-      changed: true,
-      changedFields: ['Start time'],
-    });
-    expect(await sessions.getAssignmentById(session())).toMatchObject({
-      periodStart: '2026-03-02 10:05:00',
-      duration: 45,
-    });
+    const refresh = () => SessionRefreshService.fetchAndApplyRemoteSession(session());
+    // A shorter session than the one that the office has moved meanwhile.
+    await sessions.updateEncounterAssignment(session(), { kvt_duration: 45 });
+    expect(await refresh()).toMatchObject({ changed: false });
+    expect(await sessions.getAssignmentById(session())).toEqual({ ...stored, duration: 45 });
+    await clinical.clearQueue();
+    // Its real end is no reason to keep the plan.
+    await sessions.updateEncounterAssignment(session(), { kvt_actualperiodend: '2026-03-02 10:50:00' });
+    expect(await refresh()).toMatchObject({ changed: true });
+    expect(await sessions.getAssignmentById(session())).toMatchObject(moved);
     expect(await clinical.queued()).toEqual(['update kvt_encounterassignment']);
   });
 

@@ -1,19 +1,12 @@
 // Decides conflicts group by group. The status of a session and its validation follow fixed rules; of any other group
 // the server's values win as soon as it changed one of them, save for the times that only this device has measured.
 
-import type { ColumnName } from '../../../database/tables/schema/TABLES';
 import { optionSetLabelForConflict } from './optionSetLabels';
 import type { PropertyConflict } from './PropertyConflict';
-import { type PropertyGroupsProvider, propertyGroupsProvider } from './propertyGroups';
+import { MEASURED_TIMES, type PropertyGroupsProvider, propertyGroupsProvider } from './propertyGroups';
 
 type Side = 'local' | 'remote';
 type Decision = Side | { customValue: string };
-
-/** When a session really began and ended. Only the device that ran it knows, whatever the plan says by now. */
-const MEASURED_TIMES: readonly string[] = [
-  'kvt_actualperiodstart',
-  'kvt_actualperiodend',
-] satisfies ColumnName<'kvt_encounterassignment'>[];
 
 /** The status of the server over which a local one wins. */
 const LOCAL_STATUS_WINS_OVER: Readonly<Record<string, readonly string[]>> = {

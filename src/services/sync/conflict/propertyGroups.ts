@@ -1,6 +1,6 @@
 // The columns of a session that only make sense together: a conflict in one of them is decided for the whole group.
 
-import { byTable } from '../../../database/tables/schema/TABLES';
+import { byTable, type ColumnName } from '../../../database/tables/schema/TABLES';
 
 export interface PropertyGroup {
   groupName: string;
@@ -21,6 +21,12 @@ export const propertyGroupsProvider: PropertyGroupsProvider = {
   getPropertyGroupsInfo: () => ({ propertyGroups: PROPERTY_GROUPS }),
 };
 
+/** When a session really began and ended. Only the device that ran it knows, whatever the plan says by now. */
+export const MEASURED_TIMES: readonly string[] = [
+  'kvt_actualperiodstart',
+  'kvt_actualperiodend',
+] satisfies ColumnName<'kvt_encounterassignment'>[];
+
 export const hasPropertyGroups = (table: string): boolean => Object.hasOwn(PROPERTY_GROUPS, table);
 
 /** The column's whole group, or the column alone; names in lower case. */
@@ -28,4 +34,11 @@ export function columnsDecidedWith(table: string, column: string): readonly stri
   const name = column.toLowerCase();
   const group = PROPERTY_GROUPS[table]?.find(({ propertyNames }) => propertyNames.includes(name));
   return group?.propertyNames ?? [name];
+}
+
+/** Those of them that have to come from the same side: a session would else end before it begins. */
+export function columnsOfOneSide(table: string, column: string): readonly string[] {
+  const name = column.toLowerCase();
+  if (MEASURED_TIMES.includes(name)) return [name];
+  return columnsDecidedWith(table, name).filter((other) => !MEASURED_TIMES.includes(other));
 }

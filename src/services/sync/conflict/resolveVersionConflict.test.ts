@@ -329,21 +329,46 @@ describe.each(PUSH_PATHS)('through the %s', (path) => {
     expect(await window.local('msemr_observation', id)).toMatchObject({ msemr_comment: 'Second' });
   });
 
-  it('leaves what the user saves while a conflict is resolved', async () => {
+  const whileResolving = (save: () => Promise<void>) => {
     const { databaseService } = window;
-    const id = window.id('mia-count');
-    await change('msemr_goal', id, { kvt_instructions: 'Mine' });
-    window.changeElsewhere('msemr_goal', id, { msemr_name: 'Greets people' });
     const getConflictBase = databaseService.getConflictBase.bind(databaseService);
     let hasSaved = false;
     Object.assign(databaseService, {
       getConflictBase: async (table: string, rowId: string) => {
-        if (!hasSaved)
-          await change('msemr_goal', id, { kvt_requiredmaterial: 'Cards', msemr_name: 'My name' });
+        if (!hasSaved) await save();
         hasSaved = true;
         return getConflictBase(table, rowId);
       },
     });
+  };
+
+  it('lets no session end before it begins when it is ended while the office’s move of it is taken over', async () => {
+    const id = window.id('session-today-1500');
+    await change('kvt_encounterassignment', id, { statuscode: 'InProgress' });
+    window.changeElsewhere('kvt_encounterassignment', id, {
+      kvt_periodstart: '2030-01-01T16:00:00.000Z',
+      kvt_periodend: '2030-01-01T17:00:00.000Z',
+    });
+    whileResolving(() =>
+      change('kvt_encounterassignment', id, {
+        statuscode: 'Incomplete',
+        kvt_periodend: '2030-01-01 15:40:00',
+        kvt_duration: 40,
+      }),
+    );
+    await window.push();
+    await window.push();
+    expect(await window.queued()).toEqual([]);
+    const moved = { kvt_periodstart: '2030-01-01 16:00:00', kvt_periodend: '2030-01-01 17:00:00' };
+    const session = { statuscode: 'Incomplete', kvt_duration: 60, ...moved };
+    expect(await window.local('kvt_encounterassignment', id)).toMatchObject(session);
+  });
+
+  it('leaves what the user saves while a conflict is resolved', async () => {
+    const id = window.id('mia-count');
+    await change('msemr_goal', id, { kvt_instructions: 'Mine' });
+    window.changeElsewhere('msemr_goal', id, { msemr_name: 'Greets people' });
+    whileResolving(() => change('msemr_goal', id, { kvt_requiredmaterial: 'Cards', msemr_name: 'My name' }));
     await window.push();
     expect(await window.local('msemr_goal', id)).toMatchObject({
       kvt_instructions: 'Mine',

@@ -11,6 +11,7 @@ import { isPushHoldActive } from '../push/order/pushHolds';
 import type { RowAttempt } from '../push/rows/RowAttempt';
 import { changedColumns, isQueueRowGone, readRow, writeConflictBase } from './localForm';
 import { mergeObservationState } from './mergeObservationState';
+import { columnsOfOneSide } from './propertyGroups';
 import { editOf, keepOwnNarrative } from './sessionNarrative';
 
 export type MergedWrite =
@@ -22,6 +23,8 @@ export type MergedWrite =
     }
   /** Another push has the row now. */
   | { outcome: 'rowTaken' }
+  /** The user has saved a part of what is decided together: it is to be decided again, with the row as it is now. */
+  | { outcome: 'decidedAnew' }
   /** The local row is gone. */
   | { outcome: 'rowGone' }
   /** A later push has settled the change. */
@@ -52,6 +55,15 @@ export async function writeMergedRow(
     const savedMeanwhile = Object.fromEntries(Object.entries(values).filter(([column]) => isSaved(column)));
     if (!isPushHoldActive(hold)) {
       results.push({ outcome: 'rowTaken' });
+      return;
+    }
+    const isSplit = columns.some(
+      (column) =>
+        (current[column] ?? null) !== (values[column] ?? null) &&
+        columnsOfOneSide(table, column).some(isSaved),
+    );
+    if (isSplit) {
+      results.push({ outcome: 'decidedAnew' });
       return;
     }
     // A text may hold what several people added to it: what was saved since is one more such part.
