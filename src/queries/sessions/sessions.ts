@@ -206,6 +206,23 @@ export async function changeSessionRow(
   });
 }
 
+/**
+ * For what follows from the session as it stands: a sync may bring other times at any moment, and those that were read
+ * before would be mixed with them. Gives what was decided; with null nothing is written. `write`: `inTransaction` for what
+ * isn't to be sent by itself.
+ */
+export function rewriteSession<Decision extends { readonly fields: SessionFields }>(
+  sessionId: string,
+  decide: (session: EncounterAssignment | null) => Decision | null | Promise<Decision | null>,
+  write = changeAndSend,
+): Promise<Decision | null> {
+  return write(async (tx) => {
+    const decision = await decide(await getAssignmentById(sessionId));
+    if (decision) await updateFields(tx, SESSIONS, sessionId, decision.fields);
+    return decision;
+  });
+}
+
 /** For what the server already holds: nothing is queued. */
 export function updateEncounterAssignmentLocalOnly(
   sessionId: string,

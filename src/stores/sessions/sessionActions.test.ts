@@ -43,13 +43,11 @@ const queuedWrites = async () => (await clinical.queuedChanges()).length;
 
 /** The writes of a session that has started, and of one that has ended. */
 function beforeEachWrite(work: () => Promise<void>): void {
-  const { changeSessionRow, updateEncounterAssignment } = sessions;
-  for (const [name, write] of Object.entries({ changeSessionRow, updateEncounterAssignment })) {
-    vi.spyOn(sessions, name as 'changeSessionRow').mockImplementation(async (...change) => {
-      await work();
-      await write(...change);
-    });
-  }
+  const { rewriteSession } = sessions;
+  vi.spyOn(sessions, 'rewriteSession').mockImplementation(async (...change) => {
+    await work();
+    return rewriteSession(...change);
+  });
 }
 
 const setClock = (minutesFromNoon: number) =>
@@ -122,7 +120,7 @@ describe('the start of a session', () => {
   });
 
   it('is taken back when it could not be written', async () => {
-    vi.spyOn(sessions, 'changeSessionRow').mockRejectedValue(new Error('disk I/O error'));
+    vi.spyOn(sessions, 'rewriteSession').mockRejectedValue(new Error('disk I/O error'));
     expect(await store().startSession(sessionId())).toMatchObject({
       started: false,
       failure: 'write-failed',
@@ -326,7 +324,7 @@ describe('the end of a session', () => {
   });
 
   it('is stored with its time when the database went away under it and is open again', async () => {
-    vi.spyOn(sessions, 'updateEncounterAssignment').mockImplementationOnce(async () => {
+    vi.spyOn(sessions, 'rewriteSession').mockImplementationOnce(async () => {
       connectionGenerations.advance();
       throw new Error('DESKTOP_DB_WORKER_GONE');
     });
@@ -564,8 +562,8 @@ it.each<[string, () => Promise<unknown>]>([
 ])('a session can %s while its way back from a cancellation is still being written', async (_, act) => {
   store().cancelSession(sessionId(), 'Holiday');
   await store().loadSessions();
-  const write = sessions.updateEncounterAssignment;
-  vi.spyOn(sessions, 'updateEncounterAssignment').mockImplementationOnce(async (...change) => {
+  const write = sessions.changeSessionRow;
+  vi.spyOn(sessions, 'changeSessionRow').mockImplementationOnce(async (...change) => {
     await new Promise((resolve) => setTimeout(resolve, 50));
     await write(...change);
   });

@@ -9,13 +9,14 @@ import { logger } from '../../../ground/logger/logger';
 import { runEncounterServicesStep } from '../../../ground/platform/commandGate';
 import { presentTime } from '../../../ground/platform/serverClock';
 import { getSessionTimingFeatureFlag } from '../../../queries/environmentVariables';
+import { inTransaction } from '../../../queries/queuedWrites';
 import { isEvvSession } from '../../../queries/sessions/evvSessions';
 import { assignmentHas1OrMoreObservations } from '../../../queries/sessions/sessionDataState';
 import {
   type EncounterAssignment,
   getAssignmentById,
+  rewriteSession,
   type SessionFields,
-  updateEncounterAssignment,
 } from '../../../queries/sessions/sessions';
 import {
   isValidatingOrPassed,
@@ -130,11 +131,19 @@ async function end(
   isPermissionRefused: boolean,
   beforeWrite: () => void,
 ): Promise<EndSessionResult> {
-  const { encounterAssignmentId: id, isDirectTreatmentSession, hasSessionNote } = request;
-  const session = await getAssignmentById(id);
-  if (!session) {
+  const { encounterAssignmentId: id } = request;
+  const ended = await rewriteSession(
+    id,
+    async (session) => {
+      const decision = session && (await decideEnd(session, request, endedAt));
+      beforeWrite();
+      return decision;
+    },
+    inTransaction,
+  );
+  await databaseService.clearInProgressSessionId(id);
+  if (!ended) {
     log.warn(`[EndSessionService] No assignment found for id ${id}`);
-    await databaseService.clearInProgressSessionId(id);
     return {
       assignmentId: null,
       status: 'Incomplete',
@@ -143,37 +152,9 @@ async function end(
       validationStatus: null,
     };
   }
-  if (isClosedAssignment(session.statuscode)) throw new Error(`Session ${id} is closed already`);
-
-  const hasCompletedData = isDirectTreatmentSession && (await assignmentHas1OrMoreObservations(id)) === true;
-  const status = EndSessionService.determineStatus(
-    isDirectTreatmentSession,
-    hasSessionNote,
-    hasCompletedData,
-  );
-  const period = periodOf(session);
-  const isSameDay = isSameLocalDay(endedAt, period);
-  const isEvv = (!isSameDay || isGeoLocationOn()) && (await isEvvSession(id)) !== false;
-  const isTimingOn = await getSessionTimingFeatureFlag();
-  const isVisit = isEvv && isGeoLocationOn() && !isTimingOn;
-  const start = isVisit ? visitStart(session) : period.start;
-  // A verified visit lasts as long as it really lasted, also when its place isn't found any more.
-  const isReal = isTimingOn || (isVisit && start !== null);
-  const choice = isTimingOn ? {} : request;
-  const newEnd = isSameDay ? newPeriodEnd(session, choice, start, endedAt, isReal) : null;
-  const realEnd = actualEnd(session, endedAt);
-
-  const fields: SessionFields = {
-    statuscode: status,
-    ...((isSameDay || !isEvv) && { kvt_actualperiodend: realEnd && toSqlUtcDateTime(realEnd) }),
-    ...(newEnd && movedEndFields(session, start, newEnd)),
-  };
-  if (needsNewValidation(session, status, newEnd !== null)) fields.kvt_validationstatus = 'Pending';
-  await updateEncounterAssignment(id, fields, beforeWrite);
-  await databaseService.clearInProgressSessionId(id);
   void pushEndedSessionQueue(id);
 
-  const timingUpdated = newEnd !== null;
+  const { session, fields, status, isEvv, isSameDay, isTimingOn, timingUpdated } = ended;
   log.info(`[EndSessionService] Session ended: status=${status}, timing=${timingUpdated}`);
   analyticsService.track('session_end_evaluated', {
     evvSession: isEvv,
@@ -202,6 +183,38 @@ async function end(
     timingUpdated,
     validationStatus: (fields.kvt_validationstatus as string | undefined) ?? session.validationStatus,
   };
+}
+
+async function decideEnd(session: EncounterAssignment, request: EndSessionRequest, endedAt: Date) {
+  const { encounterAssignmentId: id, isDirectTreatmentSession, hasSessionNote } = request;
+  if (isClosedAssignment(session.statuscode)) throw new Error(`Session ${id} is closed already`);
+
+  const hasCompletedData = isDirectTreatmentSession && (await assignmentHas1OrMoreObservations(id)) === true;
+  const status = EndSessionService.determineStatus(
+    isDirectTreatmentSession,
+    hasSessionNote,
+    hasCompletedData,
+  );
+  const period = periodOf(session);
+  const isSameDay = isSameLocalDay(endedAt, period);
+  const isEvv = (!isSameDay || isGeoLocationOn()) && (await isEvvSession(id)) !== false;
+  const isTimingOn = await getSessionTimingFeatureFlag();
+  const isVisit = isEvv && isGeoLocationOn() && !isTimingOn;
+  const start = isVisit ? visitStart(session) : period.start;
+  // A verified visit lasts as long as it really lasted, also when its place isn't found any more.
+  const isReal = isTimingOn || (isVisit && start !== null);
+  const choice = isTimingOn ? {} : request;
+  const newEnd = isSameDay ? newPeriodEnd(session, choice, start, endedAt, isReal) : null;
+  const timingUpdated = newEnd !== null;
+  const realEnd = actualEnd(session, endedAt);
+
+  const fields: SessionFields = {
+    statuscode: status,
+    ...((isSameDay || !isEvv) && { kvt_actualperiodend: realEnd && toSqlUtcDateTime(realEnd) }),
+    ...(newEnd && movedEndFields(session, start, newEnd)),
+  };
+  if (needsNewValidation(session, status, timingUpdated)) fields.kvt_validationstatus = 'Pending';
+  return { session, fields, status, isEvv, isSameDay, isTimingOn, timingUpdated };
 }
 
 /** Null when the scheduled end stays. */

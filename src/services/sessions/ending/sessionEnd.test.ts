@@ -84,6 +84,23 @@ describe('the end of a session', () => {
     });
   });
 
+  it('follows from the times that a sync brings at the same moment', async () => {
+    let ended: Promise<unknown> | undefined;
+    await databaseService.transaction(async (tx) => {
+      ended = end();
+      // Whatever the end can read before the sync has written.
+      for (let turn = 0; turn < 50; turn += 1) await new Promise((resolve) => setImmediate(resolve));
+      const times = [minutesFromNoon(30), minutesFromNoon(90)];
+      await tx.executeSql('UPDATE kvt_encounterassignment SET kvt_periodstart = ?, kvt_periodend = ?', times);
+    });
+    await ended;
+    expect(await session()).toMatchObject({
+      periodStart: minutesFromNoon(30),
+      periodEnd: minutesFromNoon(37),
+      duration: 7,
+    });
+  });
+
   it('keeps a verdict that a ready session already had, and needs data or a note', async () => {
     await putSession({ statuscode: 'ReadytoSubmit', kvt_validationstatus: 'Passed' });
     expect(await end({ keepScheduledEnd: true })).toMatchObject({ validationStatus: 'Passed' });

@@ -2,9 +2,8 @@
 
 import { getSessionTimingFeatureFlag } from '../../../queries/environmentVariables';
 import {
-  changeSessionRow,
   type EncounterAssignment,
-  getAssignmentById,
+  rewriteSession,
   type SessionFields,
 } from '../../../queries/sessions/sessions';
 import { isValidatingStatus } from '../../../shared/text/optionLabels';
@@ -34,19 +33,22 @@ export function storeStartPlace({
   beforeWrite,
 }: StartPlace): Promise<boolean> {
   return changePeriodInOrder(async () => {
-    const session = await getAssignmentById(sessionId);
-    if (!session) throw new Error('startSession: assignment row missing on re-read');
-    if (!isSameRun(session, startedAt)) return false;
-    const hasPlace = session.startLatitude !== null || session.startLongitude !== null;
-    const isMoved = hasPlace || !startedAt || (await getSessionTimingFeatureFlag());
-    const fields: SessionFields = {
-      kvt_startlatitude: position.latitude || null,
-      kvt_startlongitude: position.longitude || null,
-      ...(!isMoved && realTimes(session, startedAt)),
-    };
-    if (isValidatingStatus(session.validationStatus)) fields.kvt_validationstatus = 'Pending';
-    await changeSessionRow(sessionId, fields, beforeWrite);
-    return true;
+    const isTimingOn = await getSessionTimingFeatureFlag();
+    const written = await rewriteSession(sessionId, (session) => {
+      beforeWrite();
+      if (!session) throw new Error('startSession: assignment row missing on re-read');
+      if (!isSameRun(session, startedAt)) return null;
+      const hasPlace = session.startLatitude !== null || session.startLongitude !== null;
+      const isMoved = hasPlace || !startedAt || isTimingOn;
+      const fields: SessionFields = {
+        kvt_startlatitude: position.latitude || null,
+        kvt_startlongitude: position.longitude || null,
+        ...(!isMoved && realTimes(session, startedAt)),
+      };
+      if (isValidatingStatus(session.validationStatus)) fields.kvt_validationstatus = 'Pending';
+      return { fields };
+    });
+    return written !== null;
   });
 }
 

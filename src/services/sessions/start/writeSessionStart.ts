@@ -5,9 +5,8 @@ import { logger } from '../../../ground/logger/logger';
 import { runEncounterServicesCommand } from '../../../ground/platform/commandGate';
 import { getSessionTimingFeatureFlag } from '../../../queries/environmentVariables';
 import {
-  changeSessionRow,
   type EncounterAssignment,
-  getAssignmentById,
+  rewriteSession,
   type SessionFields,
 } from '../../../queries/sessions/sessions';
 import { isValidatingOrPassed, type StoredOption } from '../../../shared/text/optionLabels';
@@ -34,33 +33,42 @@ export function writeSessionStart(
   return runEncounterServicesCommand(async () => {
     // The session may just have been brought back from a cancellation.
     await awaitSessionWrites();
-    const session = await getAssignmentById(sessionId);
-    if (!session) return null;
-    if (hasSessionEnded(session.statuscode)) {
-      log.note(`startSession: session ${sessionId} was canceled or has ended meanwhile`);
-      return null;
-    }
-    const periodStart = readDate(session.periodStart);
-    if (!periodStart || !isSameDay(periodStart, startedAt)) {
-      log.warn(`startSession: skipping DB write for non-same-day session ${sessionId}`);
-      return null;
-    }
     const isTimingOn = await getSessionTimingFeatureFlag();
-    const moved = isTimingOn ? movedStartFields(session, startedAt, 0) : null;
-    if (moved) logMovedTimes(moved);
-    const fields: SessionFields = {
-      statuscode: 'InProgress',
-      kvt_actualperiodstart: toSqlUtcDateTime(startedAt),
-      ...moved,
-      ...withoutEarlierTry(session),
-    };
-    // A verdict from before the session says nothing of it.
-    const validationStatus = (fields.kvt_validationstatus ?? session.validationStatus) as StoredOption;
-    if (isValidatingOrPassed(validationStatus)) fields.kvt_validationstatus = 'Pending';
-    await changeSessionRow(sessionId, fields, beforeWrite);
+    const isStarted = await rewriteSession(sessionId, (session) => {
+      beforeWrite();
+      if (!session || !mayStart(session, startedAt)) return null;
+      return { fields: startedFields(session, startedAt, isTimingOn) };
+    });
+    if (!isStarted) return null;
     await databaseService.setInProgressSessionId(sessionId);
     return startedAt;
   });
+}
+
+function mayStart({ id, statuscode, periodStart }: EncounterAssignment, startedAt: Date): boolean {
+  if (hasSessionEnded(statuscode)) {
+    log.note(`startSession: session ${id} was canceled or has ended meanwhile`);
+    return false;
+  }
+  const plannedStart = readDate(periodStart);
+  if (plannedStart && isSameDay(plannedStart, startedAt)) return true;
+  log.warn(`startSession: skipping DB write for non-same-day session ${id}`);
+  return false;
+}
+
+function startedFields(session: EncounterAssignment, startedAt: Date, isTimingOn: boolean): SessionFields {
+  const moved = isTimingOn ? movedStartFields(session, startedAt, 0) : null;
+  if (moved) logMovedTimes(moved);
+  const fields: SessionFields = {
+    statuscode: 'InProgress',
+    kvt_actualperiodstart: toSqlUtcDateTime(startedAt),
+    ...moved,
+    ...withoutEarlierTry(session),
+  };
+  // A verdict from before the session says nothing of it.
+  const validationStatus = (fields.kvt_validationstatus ?? session.validationStatus) as StoredOption;
+  if (isValidatingOrPassed(validationStatus)) fields.kvt_validationstatus = 'Pending';
+  return fields;
 }
 
 /** Its places say nothing of this start. */

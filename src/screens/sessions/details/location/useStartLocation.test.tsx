@@ -32,7 +32,9 @@ beforeEach(() => {
   vi.spyOn(syncService, 'pushAfterMutation').mockReturnValue();
   vi.spyOn(evvSessions, 'isEvvSession').mockResolvedValue(true);
   vi.spyOn(sessions, 'getAssignmentById').mockResolvedValue(stored(null, null));
-  vi.spyOn(sessions, 'changeSessionRow').mockResolvedValue();
+  vi.spyOn(sessions, 'rewriteSession').mockImplementation(async (id, decide) =>
+    decide(await sessions.getAssignmentById(id)),
+  );
 });
 afterEach(cleanup);
 
@@ -73,11 +75,9 @@ it('captures a missing place anew, and takes zero for none', async () => {
   const position = vi.spyOn(deviceLocationService, 'getCurrentPosition').mockResolvedValueOnce(at(0));
   const [toast] = showToast.mock.lastCall ?? [];
   await act(async () => toast?.action?.onPress());
-  expect(sessions.changeSessionRow).toHaveBeenLastCalledWith(
-    'own',
-    { kvt_startlatitude: null, kvt_startlongitude: -74 },
-    expect.any(Function),
-  );
+  expect(await vi.mocked(sessions.rewriteSession).mock.lastCall?.[1](stored(null, null))).toEqual({
+    fields: { kvt_startlatitude: null, kvt_startlongitude: -74 },
+  });
   expect(location.current.indicator?.gpsLatitude).toBeNull();
   position.mockResolvedValueOnce(at(40));
   await act(async () => location.current.indicator?.onRetry());
