@@ -25,7 +25,7 @@ import {
   type ComponentTotals,
   totalsFromComponents,
 } from '../../services/observations/summaries/totalsFromComponents';
-import type { TargetListItem } from '../../services/observations/TargetListItem';
+import type { SessionSummary, TargetListItem } from '../../services/observations/TargetListItem';
 import { isSkillCountTarget, meetsMinimumTrials } from '../../services/observations/targetRules';
 import { percentScore } from '../../shared/measures/entries';
 import { measureOf } from '../../shared/measures/MEASURES';
@@ -44,7 +44,7 @@ const log = logger.child('DataCollectionStore');
 export function recordDataPoint(store: DataCollectionStore, targetId: string, values: EntryValues): boolean {
   const owner = dataOwner(store);
   const open = findReadTarget(store, targetId);
-  const target = open ?? findListRow(store, targetId);
+  const target = open ?? findUnreadTarget(store, targetId);
   if (!owner || !target) return false;
   const { currentComponents } = store.getState();
   const needsAllEntries = open ? hasOtherEntries(store, open) : measureOf(target).isAverageScore;
@@ -75,7 +75,7 @@ export function recordDataPoint(store: DataCollectionStore, targetId: string, va
 export function undoDataPoint(store: DataCollectionStore, targetId: string): void {
   const owner = dataOwner(store);
   const open = findReadTarget(store, targetId);
-  const target = open ?? findListRow(store, targetId);
+  const target = open ?? findUnreadTarget(store, targetId);
   if (!owner || !target) return;
   const [newest, ...others] = store.getState().currentComponents;
   const isEmpty = open ? !newest : target.totalTrials === 0;
@@ -94,7 +94,7 @@ export function undoDataPoint(store: DataCollectionStore, targetId: string): voi
   }
   const totalTrials = target.totalTrials - 1;
   const correctTrials = Math.min(target.correctTrials, totalTrials);
-  setListRowSummary(store, targetId, { totalTrials, correctTrials, hasObservations: totalTrials > 0 });
+  showUnreadSummary(store, targetId, { totalTrials, correctTrials, hasObservations: totalTrials > 0 });
   const takingBack = {};
   const undo = () => deleteLastObsComponent(owner.sessionId, target, takingBack);
   trackObservationWrite(store, targetId, undo, true);
@@ -112,6 +112,20 @@ function restOfSum(
 /** The open target once its entries are known; until then its row of the list tells how many there are. */
 const findReadTarget = (store: DataCollectionStore, targetId: string): TargetListItem | null =>
   store.getState().isTargetDetailLoading ? null : findOpenTarget(store, targetId);
+
+/** As its row tells, or as it was opened while the list is still read again. */
+const findUnreadTarget = (store: DataCollectionStore, targetId: string): TargetListItem | null =>
+  findListRow(store, targetId) ?? findOpenTarget(store, targetId);
+
+function showUnreadSummary(
+  store: DataCollectionStore,
+  targetId: string,
+  summary: Partial<SessionSummary>,
+): void {
+  setListRowSummary(store, targetId, summary);
+  const open = findOpenTarget(store, targetId);
+  if (open) store.setState({ currentTarget: { ...open, ...summary } });
+}
 
 /** Of another device, which a sync has brought since the target was opened. */
 function hasOtherEntries(store: DataCollectionStore, open: TargetListItem): boolean {
@@ -189,7 +203,7 @@ function showOnListRow(
     score: nextScore(row, component, percentScore(correctTrials, totalTrials)),
     isMinimumTrialsMet: meetsMinimumTrials(row.minTrials, totalTrials),
   };
-  setListRowSummary(store, row.id, { ...totals, hasObservations: true, confirmedZero: false });
+  showUnreadSummary(store, row.id, { ...totals, hasObservations: true, confirmedZero: false });
   return totals;
 }
 

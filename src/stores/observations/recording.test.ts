@@ -250,18 +250,25 @@ describe('a data point', () => {
   });
 });
 
-it('is kept at once when its target is open and another tab was in another session', async () => {
-  const id = await session.open('mia-trials');
-  store().addDttObservation(id, true);
-  await store().loadTargetsForSession(clinical.id('session-ready'), 'ready-to-submit');
-  const isBack = store().loadTargetsForSession(session.sessionId(), 'in-progress');
-  store().addDttObservation(id, false);
-  expect(store().currentComponents).toHaveLength(2);
-  await isBack;
-  await session.settle();
-  expect(await session.entries('mia-trials')).toHaveLength(2);
-  expect(session.row('mia-trials')).toMatchObject({ totalTrials: 2, correctTrials: 1 });
-});
+it.each(['read', 'still being read'])(
+  'is kept at once when another tab was in another session, and the open target is %s',
+  async (state) => {
+    const id = clinical.id('mia-trials');
+    const isOpen = store().loadTargetDetail(id);
+    if (state === 'read') await isOpen;
+    const isAway = store().loadTargetsForSession(clinical.id('session-ready'), 'ready-to-submit');
+    const isBack = store().loadTargetsForSession(session.sessionId(), 'in-progress');
+    for (const isCorrect of [true, true, false]) store().addDttObservation(id, isCorrect);
+    store().undoLastObservation(id);
+    expect(store().currentTarget).toMatchObject({ totalTrials: 2, correctTrials: 2 });
+    await Promise.all([isOpen, isAway, isBack]);
+    await session.settle();
+    expect(await session.entries('mia-trials')).toHaveLength(2);
+    await vi.waitFor(() =>
+      expect(session.row('mia-trials')).toMatchObject({ totalTrials: 2, correctTrials: 2 }),
+    );
+  },
+);
 
 it('counts the earlier data points also before they are read', async () => {
   const id = await open('mia-trials');
