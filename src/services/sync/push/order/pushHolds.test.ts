@@ -52,6 +52,15 @@ it('lets the same change go again while an earlier request is open, and newer co
   ]);
 });
 
+it('holds newer content no longer when the clock is set back meanwhile', () => {
+  recordSentUnsettled(TABLE, id, { id: 'change', revision: 1, content: 'old' });
+  vi.setSystemTime(Date.now() - 180 * MINUTE);
+  const newer = { id: 'change', revision: 2, content: 'new' };
+  expect(maySendRow(TABLE, id, newer)).toBe(false);
+  vi.advanceTimersByTime(30_000);
+  expect(maySendRow(TABLE, id, newer)).toBe(true);
+});
+
 it('waits for the other push to end, or for its request to be over', async () => {
   const wait = async (end: (other: NonNullable<ReturnType<typeof acquirePushHold>>) => void) => {
     const other = acquirePushHold(TABLE, id);

@@ -3,6 +3,7 @@
 
 import { API_REQUEST_TIMEOUT_MS } from '../../../../config/constants';
 import type { SqlRow } from '../../../../database/base/types';
+import { steadyNow } from '../../../../shared/time/steadyClock';
 import { brevanPushSentWithin } from '../platform/brevanPushClient';
 import { brevanPushOrgIdIfEnabled } from '../platform/brevanPushRoute';
 
@@ -23,6 +24,9 @@ const unsettled = new Map<string, { rows: RowSnapshot[]; until: number }>();
 const waitUntil = new Map<string, number>();
 const delivered = new Map<string, Pick<RowSnapshot, 'id' | 'revision'> & { until: number }>();
 
+/** Times here are those of `steadyNow`: a clock that is set back would hold rows for as long. */
+const asDeviceTime = (time: number): number => time - steadyNow() + Date.now();
+
 const keyOf = (table: string, id: string): string => `${table}/${id}`;
 
 /** How long a request may still land after it was given up. */
@@ -33,7 +37,7 @@ export function pushHoldWindowMs(): number {
 
 export function recordSentUnsettled(table: string, id: string, snapshot: RowSnapshot): void {
   const key = keyOf(table, id);
-  const now = Date.now();
+  const now = steadyNow();
   const known = unsettled.get(key);
   const open = known && now < known.until ? known : { rows: [], until: 0 };
   unsettled.set(key, {
@@ -48,7 +52,7 @@ export function maySendRow(table: string, id: string, snapshot: RowSnapshot): bo
   waitUntil.delete(key);
   const record = unsettled.get(key);
   if (!record) return true;
-  if (Date.now() >= record.until) {
+  if (steadyNow() >= record.until) {
     unsettled.delete(key);
     return true;
   }
@@ -71,7 +75,7 @@ export function rowSendWaitUntil(table: string, id: string): number | null {
   const key = keyOf(table, id);
   const until = waitUntil.get(key);
   if (until === undefined) return null;
-  if (until > Date.now()) return until;
+  if (until > steadyNow()) return asDeviceTime(until);
   waitUntil.delete(key);
   return null;
 }
@@ -80,12 +84,12 @@ export function rowSendWaitUntil(table: string, id: string): number | null {
 export function rowsHeldUntil(): number | null {
   let latest = 0;
   for (const until of waitUntil.values()) latest = Math.max(latest, until);
-  return latest > Date.now() ? latest : null;
+  return latest > steadyNow() ? asDeviceTime(latest) : null;
 }
 
 export function remainingRowWaitMs(table: string, id: string, snapshot: RowSnapshot): number {
   if (maySendRow(table, id, snapshot)) return 0;
-  return Math.max(0, (unsettled.get(keyOf(table, id))?.until ?? 0) - Date.now());
+  return Math.max(0, (unsettled.get(keyOf(table, id))?.until ?? 0) - steadyNow());
 }
 
 /** A later refusal of this very change only says that the server has it. */
@@ -94,7 +98,7 @@ export function rememberDeliveredRow(
   id: string,
   { id: changeId, revision }: Pick<RowSnapshot, 'id' | 'revision'>,
 ): void {
-  delivered.set(keyOf(table, id), { id: changeId, revision, until: Date.now() + API_REQUEST_TIMEOUT_MS });
+  delivered.set(keyOf(table, id), { id: changeId, revision, until: steadyNow() + API_REQUEST_TIMEOUT_MS });
 }
 
 export function wasRowDelivered(
@@ -104,7 +108,7 @@ export function wasRowDelivered(
 ): boolean {
   const key = keyOf(table, id);
   const record = delivered.get(key);
-  if (record && Date.now() >= record.until) {
+  if (record && steadyNow() >= record.until) {
     delivered.delete(key);
     return false;
   }
