@@ -42,12 +42,14 @@ export function isSameRun(session: EncounterAssignment, startedAt: Date | null):
 }
 
 /**
- * When a verified visit began. Its period begins then once the place of the start is known; without one only the start that
- * was measured tells it. A period that the clinician has corrected since stays.
+ * When a verified visit began that ends now. Once the place of the start is known its period begins then, or when the
+ * clinician says since; without a place, or when it was moved to a time that is still to come, only the start that was
+ * measured tells it.
  */
-export function visitStart(session: EncounterAssignment): Date | null {
-  const isCorrected = session.startLatitude !== null && !session.scheduledPeriodStart;
-  return readDate((!isCorrected && session.actualPeriodStart) || session.periodStart);
+export function visitStart(session: EncounterAssignment, endedAt: Date): Date | null {
+  const { start } = periodOf(session);
+  const isTold = session.startLatitude !== null && start !== null && start <= endedAt;
+  return isTold ? start : (readDate(session.actualPeriodStart) ?? start);
 }
 
 /** Null when the device's clock was set back since the start: nothing then tells when the session really ended. */

@@ -200,7 +200,7 @@ async function decideEnd(session: EncounterAssignment, request: EndSessionReques
   const isEvv = (!isSameDay || isGeoLocationOn()) && (await isEvvSession(id)) !== false;
   const isTimingOn = await getSessionTimingFeatureFlag();
   const isVisit = isEvv && isGeoLocationOn() && !isTimingOn;
-  const start = isVisit ? visitStart(session) : period.start;
+  const start = isVisit ? visitStart(session, endedAt) : period.start;
   // A verified visit lasts as long as it really lasted, also when its place isn't found any more.
   const isReal = isTimingOn || (isVisit && start !== null);
   const choice = isTimingOn ? {} : request;

@@ -137,6 +137,28 @@ describe('the end of a session', () => {
   });
 
   it.each([
+    ['keeps the start that the clinician has corrected', 5, 5],
+    ['begins when it began, though it was moved to a later time meanwhile', 60, 20],
+  ])('of a verified visit %s', async (_name, storedStart, start) => {
+    vi.spyOn(evvSessions, 'isEvvSession').mockResolvedValue(true);
+    vi.spyOn(deviceLocationService, 'requestPermission').mockResolvedValue(false);
+    await putSession({
+      statuscode: 'InProgress',
+      kvt_actualperiodstart: minutesFromNoon(20),
+      kvt_startlatitude: 41,
+      kvt_periodstart: minutesFromNoon(storedStart),
+      // The server keeps it also when a correction has emptied it here.
+      kvt_scheduledperiodstart: minutesFromNoon(0),
+    });
+    await end();
+    expect(await session()).toMatchObject({
+      periodStart: minutesFromNoon(start),
+      periodEnd: minutesFromNoon(37),
+      duration: 37 - start,
+    });
+  });
+
+  it.each([
     ['before it was planned', -90, -30],
     ['later than planned', 50, 95],
     ['within its planned time', 20, 50],
