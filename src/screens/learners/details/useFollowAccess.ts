@@ -2,7 +2,7 @@
 // above the learner's own get the controls of a role that has changed.
 import { CommonActions, StackActions, useNavigation, useRoute } from '@react-navigation/native';
 import type { StackNavigationProp } from '@react-navigation/stack';
-import { useEffect, useRef } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { useOnNewDay } from '../../../components/hooks/useToday';
 import { logger } from '../../../ground/logger/logger';
@@ -13,6 +13,7 @@ import type { StudentsParams } from '../../../routes/routes';
 import { onSyncLanded } from '../../../services/sync/onSyncLanded';
 import { postSyncNotice } from '../../../services/sync/status/syncNotices';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
+import { takeAccountGuard } from '../../../stores/sessions/accountGuard';
 import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
 
 interface Access {
@@ -26,6 +27,7 @@ export function useFollowAccess(patientId: string, name: string, episodeOfCareId
   const navigation = useNavigation<StackNavigationProp<StudentsParams, 'StudentDetails'>>();
   const { key } = useRoute();
   const userId = useAuthStore((state) => state.userId);
+  const [account] = useState(takeAccountGuard);
   /** What the open screens show. */
   const shown = useRef<Access | null>(null);
 
@@ -35,7 +37,7 @@ export function useFollowAccess(patientId: string, name: string, episodeOfCareId
     const index = routes.findIndex((route) => route.key === key);
     const known = shown.current;
     shown.current ??= access;
-    if (!access || !known || index < 1 || hasUnsavedForms()) return;
+    if (!access || !known || index < 1 || hasUnsavedForms() || !account.isSameUser()) return;
     if (known.isOnCareTeam && !access.isOnCareTeam) {
       // A session that runs here is brought to its end.
       if (useSessionsStore.getState().inProgressSession?.patientId === patientId) return;
