@@ -133,9 +133,8 @@ async function assertFitsData(
   { shown, startTimeLocal }: SessionEdit,
   changes: Partial<SessionDetails>,
 ): Promise<void> {
-  const hasNewService = shown !== undefined && 'carePlanActivityId' in changes;
   const isPutOff = 'startTimeLocal' in changes && startTimeLocal > endOfToday() && !isRunning(session);
-  if (!hasNewService && !isPutOff) return;
+  if (!shown || !('carePlanActivityId' in changes || isPutOff)) return;
   if (await encounterServiceHasObservations(session.id)) throw new Error(DATA_TEXT);
 }
 
