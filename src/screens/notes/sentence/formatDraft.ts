@@ -45,12 +45,16 @@ export function applyLineKind(draft: NoteDraft, selection: TextSelection, kind: 
   const marker = (!isTurnedOff && MARKERS[kind]) || '';
   const style = isTurnedOff || kind === 'b' || kind === 'n' ? 'p' : kind;
   const lines = splitDraftLines(draft.text);
+  const isCaret = selection.start === selection.end;
   let edited: EditedDraft = { draft, selection };
   // From the end, so that the starts of the lines before stay true.
   for (const index of selectedLineIndexes(draft, selection).toReversed()) {
     const { start = 0, prefix = 0 } = lines[index] ?? {};
     edited = replaceDraftRange(edited.draft, start, prefix, marker, edited.selection);
     edited = { ...edited, draft: { ...edited.draft, styles: edited.draft.styles.with(index, style) } };
+    // A caret before the marker would have the next words typed there.
+    const caret = Math.max(edited.selection.start, start + marker.length);
+    if (isCaret) edited = { ...edited, selection: { start: caret, end: caret } };
   }
   return renumberDraft(edited.draft, edited.selection);
 }
