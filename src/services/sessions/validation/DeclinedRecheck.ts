@@ -9,6 +9,7 @@ import {
   type StoredOption,
   toAssignmentStatusName,
 } from '../../../shared/text/optionLabels';
+import { steadyNow } from '../../../shared/time/steadyClock';
 import { brevanPushOrgIdIfEnabled } from '../../sync/push/platform/brevanPushRoute';
 import { convergeStaleLocalRow } from './convergeStaleLocalRow';
 import { readLocalRows } from './localSessionRows';
@@ -36,7 +37,7 @@ export class DeclinedRecheck {
     if (this.declinedRecheckInFlight) return false;
     const due = this.chooseDue(ids);
     if (due.length === 0) return false;
-    for (const id of due) this.declinedRecheckedAt.set(id, Date.now());
+    for (const id of due) this.declinedRecheckedAt.set(id, steadyNow());
     this.declinedRecheckInFlight = true;
     try {
       return await recheck(due);
@@ -48,7 +49,7 @@ export class DeclinedRecheck {
   private chooseDue(ids: readonly string[]): string[] {
     const max = brevanPushOrgIdIfEnabled() === null ? MAX_SESSIONS : MAX_PLATFORM_SESSIONS;
     const isDue = (id: string) =>
-      Date.now() - (this.declinedRecheckedAt.get(id) ?? Number.NEGATIVE_INFINITY) >= RECHECK_EVERY_MS;
+      steadyNow() - (this.declinedRecheckedAt.get(id) ?? Number.NEGATIVE_INFINITY) >= RECHECK_EVERY_MS;
     return [...new Set(ids)].filter((id) => isGuid(id) && isDue(id)).slice(0, max);
   }
 }

@@ -8,6 +8,7 @@ import { databaseService } from '../../../database/databaseService';
 import { isGuid } from '../../../ground/ids/ids';
 import { logger } from '../../../ground/logger/logger';
 import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
+import { steadyNow } from '../../../shared/time/steadyClock';
 import { probeReachable } from '../../http/probeReachable';
 import { brevanPushOrgIdIfEnabled } from '../../sync/push/platform/brevanPushRoute';
 import { DeclinedRecheck } from './DeclinedRecheck';
@@ -163,8 +164,8 @@ export class OnlineValidationStatusService {
 
   private takePlatformTurn(): boolean {
     if (brevanPushOrgIdIfEnabled() === null) return true;
-    if (Date.now() < this.lastBrevanPollAt + PLATFORM_POLL_EVERY_MS) return false;
-    this.lastBrevanPollAt = Date.now();
+    if (steadyNow() < this.lastBrevanPollAt + PLATFORM_POLL_EVERY_MS) return false;
+    this.lastBrevanPollAt = steadyNow();
     return true;
   }
 

@@ -1,5 +1,6 @@
 // How the polls of validation verdicts went so far, and what follows from it: a server that doesn't answer is asked less
 // often, as is one that doesn't know a session.
+import { steadyNow } from '../../../shared/time/steadyClock';
 import type { LiveRead } from './readLiveStatuses';
 
 const FIRST_PAUSE_MS = 2_000;
@@ -19,18 +20,18 @@ export class PollHistory {
   private nextPollNotBefore = 0;
 
   mayPoll(): boolean {
-    return Date.now() >= this.nextPollNotBefore;
+    return steadyNow() >= this.nextPollNotBefore;
   }
 
   isBackedOff(id: string): boolean {
-    return (this.missBackoffUntil.get(id) ?? 0) > Date.now();
+    return (this.missBackoffUntil.get(id) ?? 0) > steadyNow();
   }
 
   /** The server answered nothing at all. Gives the pause until the next poll. */
   notePollFailed(): number {
     const pauseMs = Math.min(FIRST_PAUSE_MS * 2 ** this.consecutiveFailedPolls, LONGEST_PAUSE_MS);
     this.consecutiveFailedPolls += 1;
-    this.nextPollNotBefore = Date.now() + pauseMs;
+    this.nextPollNotBefore = steadyNow() + pauseMs;
     return pauseMs;
   }
 
@@ -71,7 +72,7 @@ export class PollHistory {
   private countMiss(id: string): number {
     const misses = (this.serverMissCounts.get(id) ?? 0) + 1;
     this.serverMissCounts.set(id, misses);
-    if (misses >= MISSES_BEFORE_BACKOFF) this.missBackoffUntil.set(id, Date.now() + MISS_BACKOFF_MS);
+    if (misses >= MISSES_BEFORE_BACKOFF) this.missBackoffUntil.set(id, steadyNow() + MISS_BACKOFF_MS);
     return misses;
   }
 

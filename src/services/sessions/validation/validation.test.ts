@@ -1,3 +1,4 @@
+import { subHours } from 'date-fns';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import {
   openPushWindow,
@@ -56,6 +57,14 @@ describe.each(PUSH_PATHS)('through the %s', (path) => {
     expect(service.isAwaitingServerStatus(sessionId)).toBe(false);
     expect(await window.queued()).toEqual([]);
     expect(server.control.problems()).toEqual([]);
+  });
+
+  it('a session is watched on when the clock is set back meanwhile', async () => {
+    const updated = new Promise<void>((resolve) => service.start(resolve));
+    await vi.waitFor(() => expect(server.control.requests(0).length).toBeGreaterThan(0), 10_000);
+    vi.useFakeTimers({ now: subHours(new Date(), 3), toFake: ['Date'] });
+    server.control.verdict(sessionId, 'Passed');
+    await updated;
   });
 
   it('a declined session shows at once, and waits for its reason', async () => {

@@ -3,6 +3,7 @@
 
 import type { PendingChange } from '../../../../database/base/types';
 import { isParkedRetryWithheld } from '../../../../database/tables/syncedTables';
+import { steadyNow } from '../../../../shared/time/steadyClock';
 import { forceNextSessionNoteVersionSend } from '../signatures/sendOwedSessionNoteVersions';
 import { retrySignatureUploadsNow } from '../signatures/signatureUploadDelays';
 import type { PushPlan } from './planPush';
@@ -32,7 +33,7 @@ export function retryHeldChangesNow(): void {
 
 /** To be called when a push tries parked rows on schedule. */
 export function scheduleNextParkedRetry(): void {
-  scheduledParkedRetryAt = Date.now() + PARKED_RETRY_INTERVAL_MS;
+  scheduledParkedRetryAt = steadyNow() + PARKED_RETRY_INTERVAL_MS;
 }
 
 export function choosePushLanes({ candidates, submittedIds }: PushPlan): PushLanes {
@@ -42,7 +43,7 @@ export function choosePushLanes({ candidates, submittedIds }: PushPlan): PushLan
     isParked(change) &&
     !isOnSubmittedLane(change) &&
     !isParkedRetryWithheld(change.tableName, change.operation);
-  const isRetryDue = Date.now() >= scheduledParkedRetryAt && candidates.some(isOnRetryLane);
+  const isRetryDue = steadyNow() >= scheduledParkedRetryAt && candidates.some(isOnRetryLane);
   const isAttempted = (change: PendingChange) =>
     !isParked(change) || isOnSubmittedLane(change) || (isRetryDue && isOnRetryLane(change));
   return {
