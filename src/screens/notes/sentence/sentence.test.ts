@@ -71,7 +71,7 @@ it.each<[string, string, string | undefined, 'h' | 'b' | 'n', string, string]>([
   ['bullets become numbers', '|• a\n• b|', undefined, 'n', '|1. a\n2. b|', 'pp'],
   ['a line at whose start the selection ends stays', '|a\n|b', undefined, 'b', '|• a\n|b', 'pp'],
   ['the next words stand behind the bullet of an empty line', 'a\n|', undefined, 'b', 'a\n• |', 'pp'],
-  ['the next words stand behind a number that follows others', '1. a\n|b', undefined, 'n', '1. a\n2. |b', 'pp'],
+  ['the next words stand behind a later number', '1. a\n|b', undefined, 'n', '1. a\n2. |b', 'pp'],
 ])('%s', (_case, before, styles, kind, after, stylesAfter) => {
   const { draft, selection } = at(before, styles);
   const edited = applyLineKind(draft, selection, kind);
