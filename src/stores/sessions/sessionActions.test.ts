@@ -223,9 +223,8 @@ describe('the place where a verified visit starts', () => {
     beforeEach(async () => {
       vi.spyOn(evvSessions, 'isEvvSession').mockResolvedValue(true);
       vi.spyOn(deviceLocationService, 'requestPermission').mockResolvedValue(true);
-      vi.spyOn(deviceLocationService, 'getCurrentPosition').mockImplementation(
-        () => new Promise((resolve) => (find = resolve)),
-      );
+      const found = new Promise<DevicePosition>((resolve) => (find = resolve));
+      vi.spyOn(deviceLocationService, 'getCurrentPosition').mockReturnValue(found);
       setClock(20);
       await store().startSession(sessionId());
     });
@@ -309,7 +308,8 @@ describe('the end of a session', () => {
 
   it('is waited for by a window that closes while a sync writes: the session ran on after the next start', async () => {
     let endSync = () => {};
-    const syncing = databaseService.transaction(() => new Promise<void>((resolve) => (endSync = resolve)));
+    const synced = new Promise<void>((resolve) => (endSync = resolve));
+    const syncing = databaseService.transaction(() => synced);
     void store().endSession(sessionId());
     expect(await drainCommands(0)).toBe(false);
     endSync();
@@ -487,7 +487,8 @@ describe('a cancellation', () => {
 
   it('is waited for by an account that closes while a sync writes', async () => {
     let endSync = () => {};
-    const syncing = databaseService.transaction(() => new Promise<void>((resolve) => (endSync = resolve)));
+    const synced = new Promise<void>((resolve) => (endSync = resolve));
+    const syncing = databaseService.transaction(() => synced);
     store().cancelSession(sessionId(), 'Holiday');
     expect(await drainCommands(0)).toBe(false);
     endSync();

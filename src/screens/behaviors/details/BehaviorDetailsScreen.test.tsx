@@ -93,7 +93,8 @@ it('takes no more edits while a sync holds up their save: it closed over them', 
     return element === null;
   };
   let endSync = () => {};
-  const syncing = databaseService.transaction(() => new Promise<void>((resolve) => (endSync = resolve)));
+  const synced = new Promise<void>((resolve) => (endSync = resolve));
+  const syncing = databaseService.transaction(() => synced);
   expect(isTaking()).toBe(true);
   await press('Save behavior');
   expect(isTaking()).toBe(false);
