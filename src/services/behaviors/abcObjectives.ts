@@ -12,6 +12,7 @@ import {
 } from '../../queries/learners/careTeams';
 import { changeAndSend, type QueuedWriter, updateRow } from '../../queries/queuedWrites';
 import { requireLoggedInUserId } from '../../queries/signedInUser';
+import { requireBehavior } from '../../queries/targets/requireTarget';
 import { sqlQuote } from '../../shared/text/sqlText';
 import { abcObjectiveId, createBehaviorObjective, hasObjectiveNamed } from './behaviorObjectives';
 import {
@@ -65,7 +66,10 @@ export async function findAbcObjective(
   return objective?.id ?? null;
 }
 
-/** Saving again with the same ids only saves the observation again. */
+/**
+ * Saving again with the same ids only saves the observation again. Rejects with `TargetGoneError` when the behaviour was
+ * removed.
+ */
 export async function saveAbcObservationWithObjective(
   input: Omit<AbcObservationInput, 'goalId'>,
   target: AbcObservationTarget,
@@ -82,6 +86,7 @@ export async function saveAbcObservationWithObjective(
     : await listCareTeamPractitionerIdsForCarePlan(behaviorId);
 
   return changeAndSend(async (tx) => {
+    if (!isNew) await requireBehavior(tx, behaviorId);
     const isAdded = isNew && (await addTypedBehavior(tx, target, episodeId, generateIdFn));
     let goalId = isAdded ? null : await findAbcObjective(behaviorId, tx);
     if (!goalId) {

@@ -9,6 +9,7 @@ import { saveTargetSettings } from '../../queries/targets/saveTargetSettings';
 import { saveTaskAnalysisSteps } from '../../queries/targets/saveTaskAnalysisSteps';
 import { changeTargetPhase, moveTargetToPhase } from '../../queries/targets/targetPhases';
 import { updateTargetAssignedProviders } from '../../queries/targets/targetProviders';
+import { saveAbcObservationWithObjective } from '../behaviors/abcObjectives';
 import { ensureBehaviorObjective } from '../behaviors/behaviorObjectives';
 import { setBehaviorCategory } from '../behaviors/behaviorPlans';
 import { resolveCapturedObjective } from '../behaviors/resolveCapturedObjective';
@@ -87,6 +88,24 @@ it.each([
   ['an objective', () => ensureBehaviorObjective(targetId, 'Reduce Rate', true, generateId)],
   ['a category', () => setBehaviorCategory(targetId, clinical.id('Safety'))],
   ['captured observations', () => resolveCapturedObjective(clinical.id('mia-throwing-abc'), targetId)],
+  [
+    'an ABC observation',
+    () =>
+      saveAbcObservationWithObjective(
+        {
+          observationId: generateId(),
+          encounterServiceId: null,
+          patientId: clinical.id('mia'),
+          performerId: clinical.id('supervisor'),
+          effectiveAtIso: '2030-06-01T10:00:00Z',
+          comment: 'Threw a cup',
+          selections: [],
+          finished: true,
+          generateIdFn: generateId,
+        },
+        { behaviorId: targetId },
+      ),
+  ],
 ])('gives %s to no behavior that a colleague has removed', async (_what, save) => {
   await expect(save()).rejects.toThrow('This behavior was removed in the meantime.');
   expect(await clinical.queued()).toEqual([]);
