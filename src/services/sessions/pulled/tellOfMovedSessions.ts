@@ -5,6 +5,7 @@ import { SESSION_STATUS_CODES } from '../../../config/optionSets';
 import { databaseService } from '../../../database/databaseService';
 import { formatDate } from '../../../ground/dates/formatDates';
 import { logger } from '../../../ground/logger/logger';
+import { presentTime } from '../../../ground/platform/serverClock';
 import { signedInUserId } from '../../../queries/signedInUser';
 import { sqlLowerIn, withOptionSetCodes } from '../../../shared/text/sqlText';
 import { sqlNormalizedDateTimeExpr, toSqlUtcDateTime } from '../../../shared/time/dates';
@@ -51,6 +52,6 @@ export async function tellOfMovedSessions(): Promise<void> {
 
 /** The day alone lets an index serve, whichever form the stored text has. */
 function endOfToday(): [day: string, time: string] {
-  const end = toSqlUtcDateTime(endOfDay(new Date()));
+  const end = toSqlUtcDateTime(endOfDay(presentTime()));
   return [end.slice(0, 10), end];
 }
