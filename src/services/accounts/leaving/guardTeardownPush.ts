@@ -147,7 +147,11 @@ async function decideAfterFailedPush(
 /** Asked after the push: it may just have found that another device's note was first. */
 async function mayDropReplacedNotes(mode: LeavingMode): Promise<boolean> {
   if (!mayWrite() || !databaseService.isReady()) return true;
-  const count = await countReplacedNotes();
+  const count = await countReplacedNotes().catch((error: unknown) => {
+    // A damaged database must hold nobody here.
+    log.warn('the notes that gave way to others could not be counted', error);
+    return 0;
+  });
   return count === 0 || confirmDropReplacedNotes(count, mode);
 }
 

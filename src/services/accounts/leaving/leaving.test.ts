@@ -86,6 +86,18 @@ it.each([
 );
 
 it.each([
+  ['everybody signs out', SIGN_OUT_OF_ALL, 'Sign Out Anyway'],
+  ['the person signs out', SIGN_OUT, 'Sign Out Anyway'],
+  ['the account is disconnected', DISCONNECT, 'Disconnect Anyway'],
+])('lets go of a database that can’t be read any more when %s', async (_case, leave, answer) => {
+  await window.signInFirst('password');
+  vi.spyOn(window.databaseService, 'executeSql').mockRejectedValue(new Error('The database is malformed'));
+  window.answers.push(answer);
+  await leave().catch(() => undefined);
+  expect(window.databaseService.isReady()).toBe(false);
+});
+
+it.each([
   ['everybody signs out', SIGN_OUT_OF_ALL],
   ['the person signs out', SIGN_OUT],
 ])('keeps what the server did not take wherever the app ends while %s', async (_case, leave) => {
