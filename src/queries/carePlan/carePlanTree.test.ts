@@ -97,13 +97,24 @@ describe('the care plan of a learner', () => {
     expect((await tree('past')).join()).not.toContain('new ');
   });
 
-  it('lists a behaviour of two categories once, with its objectives', async () => {
+  it('lists a behaviour of two categories once, with each of its objectives once', async () => {
     await clinical.put('msemr_careplancategory', {
       id: 'second category',
       msemr_careplan_id: clinical.id('mia-throwing'),
       msemr_plancategoryidentifier_id: clinical.id('Disruption'),
     });
-    expect((await tree('inProgress')).filter((row) => /Throwing|Reduce/.test(row))).toHaveLength(4);
+    await clinical.put('msemr_careplangoal', {
+      id: 'second link',
+      msemr_careplan_id: clinical.id('mia-throwing'),
+      kvtemr_goal_id: clinical.id('mia-throwing-rate'),
+    });
+    const rows = (await tree('inProgress')).filter((row) => /Throwing|Reduce/.test(row));
+    expect(rows).toEqual([
+      '- Throwing things / Disruption (4)',
+      'Reduce Duration: in-progress',
+      'Reduce Frequency: in-progress',
+      'Reduce Rate: in-progress',
+    ]);
   });
 
   it('tells a phase by the newest change, and an objective without its settings apart', async () => {

@@ -91,7 +91,7 @@ interface Plan<Row extends PlanRow> {
 
 const PROBLEM_BEHAVIORS = 'domain-problem-behaviors';
 
-const CARE_PLAN_TARGET_COUNT_SQL = `(SELECT count(*) FROM msemr_careplangoal counted
+const CARE_PLAN_TARGET_COUNT_SQL = `(SELECT count(DISTINCT g.id) FROM msemr_careplangoal counted
   JOIN msemr_goal g ON g.id = counted.kvtemr_goal_id
   WHERE counted.msemr_careplan_id = cp.id AND ${TARGET_LIFECYCLE_STATUS_SQL} <> 'Cancelled')`;
 
