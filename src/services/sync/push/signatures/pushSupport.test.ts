@@ -1,3 +1,4 @@
+import { addHours } from 'date-fns';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { openPushWindow, type PushPath, type PushWindow } from '../../../../../tests/support/pushWindow';
 import { serveTests } from '../../../../../tests/support/serveTests';
@@ -97,6 +98,16 @@ describe('a signed note whose version the server has yet to keep', () => {
     server.control.removeRule();
     const { retryHeldChangesNow } = await import('../order/pushLanes');
     retryHeldChangesNow();
+    await window.push();
+    expect([await owed(), await window.queued()]).toEqual([[], []]);
+  });
+
+  it('is asked for again at once when the clock is put right after a failure', async () => {
+    server.control.addRule({ match: VERSIONS, do: { status: 500, body: {} } });
+    vi.useFakeTimers({ now: addHours(new Date(), 3), toFake: ['Date'] });
+    await window.push();
+    vi.useRealTimers();
+    server.control.removeRule();
     await window.push();
     expect([await owed(), await window.queued()]).toEqual([[], []]);
   });

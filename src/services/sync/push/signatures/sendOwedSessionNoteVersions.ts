@@ -100,13 +100,18 @@ async function sendOwed({ only, generation, beforeSend }: SendNoteVersionsOption
   }
 }
 
+/** A time that is further ahead than the longest wait comes from a clock that was wrong then. */
 function readOwed(only: string | undefined, ignoresWaits: boolean): Promise<OwedVersion[]> {
-  const now = new Date().toISOString();
+  const now = Date.now();
+  const isoAt = (ms: number) => new Date(ms).toISOString();
   const [condition, params]: [string, SqlValue[]] = only
     ? ['lower(assignmentId) = lower(?)', [only]]
     : ignoresWaits
       ? ['1', []]
-      : ['nextAttemptAt IS NULL OR nextAttemptAt <= ?', [now]];
+      : [
+          'nextAttemptAt IS NULL OR nextAttemptAt <= ? OR nextAttemptAt > ?',
+          [isoAt(now), isoAt(now + Math.max(...SIGNED_VERSION_BACKOFF_MS))],
+        ];
   return databaseService.executeSql<OwedVersion>(
     `SELECT assignmentId, submittedAt, attempts, reason FROM session_note_version_pending
      WHERE ${condition} ORDER BY submittedAt LIMIT ${MAX_SESSIONS}`,
