@@ -477,7 +477,7 @@ describe('a cancellation', () => {
   });
 
   it('that could not be written is reported as well', async () => {
-    vi.spyOn(sessions, 'changeSessionRow').mockRejectedValueOnce(new Error('disk I/O error'));
+    vi.spyOn(sessions, 'rewriteSession').mockRejectedValueOnce(new Error('disk I/O error'));
     store().cancelSession(sessionId(), 'Holiday');
     await store().loadSessions();
     await checkStatusChangeIntents(useSessionsStore);
@@ -538,6 +538,24 @@ it.each([
   expect(shown()?.startDate).toBe(addMinutes(noon, period.periodStart).toISOString());
 });
 
+it('a session that is brought back takes place when a sync says so at the same moment', async () => {
+  await store().startSession(sessionId());
+  store().cancelSession(sessionId(), 'Holiday');
+  await store().loadSessions();
+  const [periodStart, periodEnd] = [fromNoon(30), fromNoon(90)];
+  await databaseService.transaction(async (tx) => {
+    store().rescheduleSession(sessionId());
+    // Whatever it can read before the sync has written.
+    for (let turn = 0; turn < 50; turn += 1) await new Promise((resolve) => setImmediate(resolve));
+    await tx.executeSql(
+      'UPDATE kvt_encounterassignment SET kvt_periodstart = ?, kvt_periodend = ? WHERE id = ?',
+      [periodStart, periodEnd, sessionId()],
+    );
+  });
+  await store().loadSessions();
+  expect(await stored()).toMatchObject({ statuscode: 'Scheduled', periodStart, periodEnd });
+});
+
 it('a declined session that was canceled and brought back is declined again', async () => {
   await change({ kvt_validationstatus: 'Failed' });
   await store().loadSessions();
@@ -563,10 +581,10 @@ it.each<[string, () => Promise<unknown>]>([
 ])('a session can %s while its way back from a cancellation is still being written', async (_, act) => {
   store().cancelSession(sessionId(), 'Holiday');
   await store().loadSessions();
-  const write = sessions.changeSessionRow;
-  vi.spyOn(sessions, 'changeSessionRow').mockImplementationOnce(async (...change) => {
+  const { rewriteSession } = sessions;
+  vi.spyOn(sessions, 'rewriteSession').mockImplementationOnce(async (...change) => {
     await new Promise((resolve) => setTimeout(resolve, 50));
-    await write(...change);
+    return rewriteSession(...change);
   });
   store().rescheduleSession(sessionId());
   await act();

@@ -8,7 +8,7 @@ import { refusesCommand } from '../../ground/platform/commandGate';
 import { flowTracker } from '../../ground/reporting/flowTracker';
 import { preferencesStorage } from '../../ground/storage/preferencesStorage';
 import { isSessionRecorded } from '../../queries/sessions/sessionDataState';
-import { getAssignmentById, type SessionFields } from '../../queries/sessions/sessions';
+import type { EncounterAssignment, SessionFields } from '../../queries/sessions/sessions';
 import { CLINICAL_FLOW, clinicalFlowKey } from '../../services/sessions/clinicalFlow';
 import { changePeriodInOrder, replannedFields } from '../../services/sessions/editing/sessionPeriod';
 import { awaitSessionWrites } from '../../services/sessions/list/readSessionRows';
@@ -34,7 +34,7 @@ export function cancelSession(store: SessionsStore, id: string, reason: string):
   void pauseStopwatches(id);
   runTrackedSessionWrite('cancelSession', async () => {
     const fields = { statuscode: 'Canceled', kvt_cancellationreason: reason };
-    await writeRequestedStatus(id, 'canceled', () => writeStatusChange(id, fields, beforeWrite));
+    await writeRequestedStatus(id, 'canceled', () => writeStatusChange(id, () => fields, beforeWrite));
     await databaseService.clearInProgressSessionId(id);
   });
   return true;
@@ -52,10 +52,7 @@ export function rescheduleSession(store: SessionsStore, id: string): void {
   } as const;
   changeSession(store, id, change, 'none');
   runTrackedSessionWrite('rescheduleSession', async () => {
-    await writeRequestedStatus(id, 'scheduled', async () => {
-      const fields = { statuscode: 'Scheduled', kvt_cancellationreason: null, ...(await readReplanned(id)) };
-      await writeStatusChange(id, fields, beforeWrite);
-    });
+    await writeRequestedStatus(id, 'scheduled', () => writeStatusChange(id, rescheduledFields, beforeWrite));
     // The session may run on this device again.
     await databaseService.deleteLocalVariable(sessionLeftHereKey(id));
     // It may be starting already.
@@ -64,9 +61,9 @@ export function rescheduleSession(store: SessionsStore, id: string): void {
 }
 
 /** What was recorded keeps the times at which that was done. */
-async function readReplanned(id: string): Promise<SessionFields> {
-  const session = await getAssignmentById(id);
-  return session && !(await isSessionRecorded(id)) ? replannedFields(session) : {};
+async function rescheduledFields(session: EncounterAssignment): Promise<SessionFields> {
+  const planned = (await isSessionRecorded(session.id)) ? {} : replannedFields(session);
+  return { statuscode: 'Scheduled', kvt_cancellationreason: null, ...planned };
 }
 
 /** The screen has told the user that it is done: a write that fails has to come to light as a refused one does. */

@@ -4,8 +4,8 @@ import { acquireBusyHold } from '../../database/base/busyHolds';
 import { logger } from '../../ground/logger/logger';
 import { trackCommand } from '../../ground/platform/commandGate';
 import {
-  changeSessionRow,
-  getAssignmentStatusForEncounter,
+  type EncounterAssignment,
+  rewriteSession,
   type SessionFields,
 } from '../../queries/sessions/sessions';
 import { trackSessionWrite } from '../../services/sessions/list/readSessionRows';
@@ -26,14 +26,19 @@ export function runTrackedSessionWrite(name: string, write: () => Promise<void>)
 /** The server takes no changes of a session while it validates it: the session then asks to be validated anew. */
 export async function writeStatusChange(
   id: string,
-  fields: SessionFields,
+  fieldsFor: (session: EncounterAssignment) => SessionFields | Promise<SessionFields>,
   beforeWrite: () => void,
 ): Promise<void> {
-  const row = await getAssignmentStatusForEncounter(id);
-  // A canceled one can be brought back.
-  const isCanceled = toAssignmentStatusName(row?.statuscode) === 'Canceled';
-  if (!isCanceled && isClosedAssignment(row?.statuscode)) throw new Error('the session is closed already');
-  const isHeld = isValidatingStatus(row?.validationStatus);
-  const written = isHeld ? { ...fields, kvt_validationstatus: 'Pending' } : fields;
-  await changeSessionRow(id, written, beforeWrite);
+  await rewriteSession(id, async (session) => {
+    beforeWrite();
+    if (!session) return null;
+    const { statuscode, validationStatus } = session;
+    // A canceled one can be brought back.
+    const isCanceled = toAssignmentStatusName(statuscode) === 'Canceled';
+    if (!isCanceled && isClosedAssignment(statuscode)) throw new Error('the session is closed already');
+    const fields = await fieldsFor(session);
+    return {
+      fields: isValidatingStatus(validationStatus) ? { ...fields, kvt_validationstatus: 'Pending' } : fields,
+    };
+  });
 }
