@@ -20,9 +20,9 @@ import { movedStartFields } from './movedStartFields';
 const log = logger.child('SessionsStore');
 
 /**
- * Gives the minute of the start; null when the session can't start now. Rejects when the start could not be written. `pressedAt`: other commands, such as
- * a submit over a bad connection, may hold this one up for minutes. `beforeWrite` throws once the connection is gone on
- * which the user asked for the start.
+ * Gives the minute of the start; null when the session can't start now. Rejects when the start could not be written.
+ * `pressedAt`: other commands, such as a submit over a bad connection, may hold this one up for minutes. `beforeWrite` throws
+ * once the connection is gone on which the user asked for the start.
  */
 export function writeSessionStart(
   sessionId: string,
