@@ -57,6 +57,8 @@ describe.each(PUSH_PATHS)('a session that was submitted elsewhere, through the %
   const submitElsewhere = () =>
     window.changeElsewhere('kvt_encounterassignment', window.id('session-ready'), { statuscode: 862590008 });
 
+  const receipts = () => window.rows('SELECT observationId, userId FROM __bt_comment_device_receipts');
+
   it('takes new data back, with all that hangs off them, and tells the user', async () => {
     const recorded = await recordedObservation();
     const id = await window.clone('msemr_observation', recorded.id);
@@ -171,6 +173,20 @@ describe.each(PUSH_PATHS)('a session that was submitted elsewhere, through the %
     expect([await window.queued(), hasDroppedNotice(), notices]).toEqual([[], false, []]);
   });
 
+  it('says nothing of a comment that was only read here, and keeps by whom', async () => {
+    const { id } = await recordedObservation();
+    const write = (text: string) =>
+      window.databaseService.updateRecord('msemr_observation', id, { kvtemr_valuetext: text });
+    await write('Tired');
+    await window.push();
+    await write('Tired\n[seen-by:ana]');
+    submitElsewhere();
+    await window.push();
+    await window.push();
+    expect([await window.queued(), hasDroppedNotice(), notices]).toEqual([[], false, []]);
+    expect(await receipts()).toEqual([{ observationId: id, userId: 'ana' }]);
+  });
+
   it('tells which exclusion was undone, in place of lost data, and keeps who has read the note', async () => {
     const { id } = await recordedObservation();
     const text = `[seen-by:ana]\n${TRAIL}`;
@@ -185,8 +201,7 @@ describe.each(PUSH_PATHS)('a session that was submitted elsewhere, through the %
     expect((await window.local('msemr_observation', id))?.msemr_status).toBe('final');
     expect(notices).toEqual([expect.stringContaining('the exclusion of a data point')]);
     expect(hasDroppedNotice()).toBe(false);
-    const receipts = await window.rows('SELECT observationId, userId FROM __bt_comment_device_receipts');
-    expect(receipts).toEqual([{ observationId: id, userId: 'ana' }]);
+    expect(await receipts()).toEqual([{ observationId: id, userId: 'ana' }]);
   });
 });
 

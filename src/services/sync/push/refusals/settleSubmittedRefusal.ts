@@ -93,8 +93,8 @@ export async function settleSubmittedRetryRefusal(
 }
 
 /**
- * Who has read a comment is no reason to lose an exclusion notice: markers that only this device has are kept as its own
- * receipts, and the change goes out again without them.
+ * Who has read a comment is no lost data, nor a reason to lose an exclusion notice: markers that only this device has are kept
+ * as its own receipts, and the change goes out again without them.
  */
 async function moveDeviceOnlyMarkers(
   push: RowPush,
@@ -117,13 +117,13 @@ async function moveDeviceOnlyMarkers(
     .join('\n');
   const withoutMarkers = { ...content, kvtemr_valuetext: text };
   const comparison = await compareWithServerCopy(push, withoutMarkers, server, method);
-  if (undoneExclusion(withoutMarkers, comparison) === null) return false;
+  if (!comparison.held && undoneExclusion(withoutMarkers, comparison) === null) return false;
   const isMoved = await replaceValueText(push, localText, text, (tx) =>
     recordCommentDeviceReceipts(tx, recordId, deviceOnly, text),
   );
   if (isMoved) {
     log.info(
-      `[sync] ${table}/${recordId}: device-only read markers moved off a refused exclusion`,
+      `[sync] ${table}/${recordId}: device-only read markers moved off a refused ${comparison.held ? 'change' : 'exclusion'}`,
       BREADCRUMB_ONLY,
     );
   }
