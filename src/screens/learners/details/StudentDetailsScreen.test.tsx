@@ -9,9 +9,11 @@ import { type ToastApi, ToastContext, type ToastRequest } from '../../../compone
 import { databaseService } from '../../../database/databaseService';
 import * as brevanApi from '../../../ground/environment/brevanApi';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
+import { type ShellCollaborators, shellCollaborator } from '../../../ground/platform/shellCollaborators';
 import type { StudentsParams } from '../../../routes/routes';
 import { apiClient } from '../../../services/api/apiClient';
 import { PaperDataService } from '../../../services/reports/PaperDataService';
+import { tellOfWritesApart } from '../../../services/sync/onSyncLanded';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import type { SessionsState } from '../../../stores/sessions/SessionsState';
 import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
@@ -92,7 +94,13 @@ describe('the screen of a learner', () => {
       'DELETE FROM msemr_careteamparticipant WHERE id = ?',
       clinical.id('mia-team-supervisor'),
     );
+    const collaborator = shellCollaborator('dataCollection') as ShellCollaborators['dataCollection'];
+    const hasCorrections = vi.spyOn(collaborator, 'hasUnsavedCorrections').mockReturnValue(true);
     landSync();
+    await waitFor(() => expect(hasCorrections).toHaveBeenCalled());
+    screen.getByText(/^TargetConfiguration/);
+    hasCorrections.mockReturnValue(false);
+    act(tellOfWritesApart);
     await waitFor(() => expect(screen.queryByText(/^TargetConfiguration/)).toBeNull());
     expect(screen.queryByTestId('student-details-screen')).toBeNull();
     expect(screen.queryByText(/^StudentsList/)).not.toBeNull();

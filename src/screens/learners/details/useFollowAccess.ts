@@ -6,7 +6,7 @@ import { useEffect, useRef, useState } from 'react';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { useOnNewDay } from '../../../components/hooks/useToday';
 import { logger } from '../../../ground/logger/logger';
-import { hasUnsavedForms } from '../../../ground/platform/unsavedForms';
+import { hasUnsavedWork } from '../../../ground/platform/unsavedForms';
 import { isPractitionerBCBAOrThrow } from '../../../queries/learners/careTeams';
 import { getStudentsForList } from '../../../queries/learners/learners';
 import type { StudentsParams } from '../../../routes/routes';
@@ -37,7 +37,7 @@ export function useFollowAccess(patientId: string, name: string, episodeOfCareId
     const index = routes.findIndex((route) => route.key === key);
     const known = shown.current;
     shown.current ??= access;
-    if (!access || !known || index < 1 || hasUnsavedForms() || !account.isSameUser()) return;
+    if (!access || !known || index < 1 || hasUnsavedWork() || !account.isSameUser()) return;
     if (known.isOnCareTeam && !access.isOnCareTeam) {
       // A session that runs here is brought to its end.
       if (useSessionsStore.getState().inProgressSession?.patientId === patientId) return;
