@@ -2,13 +2,10 @@
 // ahead, the next pull would skip what the server changed meanwhile: the answers of pulls tell by how much it does.
 
 import { SYNC_BUFFER_SECONDS } from '../../config/constants';
-import { noteTrueTime, steadyNow, stopwatchNow } from '../../shared/time/steadyClock';
+import { noteTrueTime, steadyNow, stopwatchNow, WRONG_CLOCK_MS } from '../../shared/time/steadyClock';
 
 /** Clocks may differ this much: a watermark lies as far before the pull that it stands for. */
 const TOLERANCE_MS = SYNC_BUFFER_SECONDS * 1000;
-
-/** A clock that differs by less is as good as any. */
-const WRONG_CLOCK_MS = 5 * 60_000;
 
 /** As the last answer showed it, and as `steadyNow` tells the time; negative when this clock is behind. */
 let aheadMs: number | null = null;

@@ -3,6 +3,9 @@
 /** Less than this is the fine tuning of a clock. */
 const TOLERANCE_MS = 1_000;
 
+/** A clock that differs by less is as good as any. */
+export const WRONG_CLOCK_MS = 5 * 60_000;
+
 /** People set a clock to the minute. */
 const CORRECTION_TOLERANCE_MS = 2 * 60_000;
 
@@ -41,4 +44,4 @@ export function noteTrueTime(time: number): void {
 }
 
 const isCorrection = (leapMs: number): boolean =>
-  behindMs > CORRECTION_TOLERANCE_MS && Math.abs(leapMs - behindMs) < CORRECTION_TOLERANCE_MS;
+  behindMs > WRONG_CLOCK_MS && Math.abs(leapMs - behindMs) < CORRECTION_TOLERANCE_MS;

@@ -48,10 +48,11 @@ it('records what a stopwatch has timed, without its pauses', async () => {
 });
 
 it.each([
-  ['set back', -3_600_000],
-  ['an hour behind, and put right', 3_600_000],
-])('times rightly while the clock is %s', async (_case, leapMs) => {
-  noteServerDate(new Date(Date.now() + leapMs).toUTCString());
+  ['set back', -3_600_000, -3_600_000, 63_000],
+  ['an hour behind, and put right', 3_600_000, 3_600_000, 63_000],
+  ['three minutes behind, and the machine sleeps for two', 180_000, 120_000, 183_000],
+])('times rightly while the clock is %s', async (_case, behindMs, leapMs, timedMs) => {
+  noteServerDate(new Date(Date.now() + behindMs).toUTCString());
   stopwatches.start(target);
   vi.advanceTimersByTime(60_000);
   pass(leapMs);
@@ -59,7 +60,7 @@ it.each([
   await stopwatches.restore(neverCancelled);
   vi.advanceTimersByTime(1_000);
   stopwatches.stopDuration(target);
-  expect(addDuration).toHaveBeenCalledWith('target', 63_000);
+  expect(addDuration).toHaveBeenCalledWith('target', timedMs);
 });
 
 it('records nothing under a second, and keeps the time that the store refuses', async () => {
