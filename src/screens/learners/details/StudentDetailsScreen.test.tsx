@@ -57,6 +57,14 @@ const type = (field: string, text: string) =>
   fireEvent.change(screen.getByRole('textbox', { name: field }), { target: { value: text } });
 const refusal = (status?: number) =>
   new AxiosError('refused', '', undefined, undefined, status ? ({ status } as AxiosResponse) : undefined);
+const leaveCareTeam = () =>
+  clinical.rows('DELETE FROM msemr_careteamparticipant WHERE id = ?', clinical.id('mia-team-supervisor'));
+/** Asked before a screen is closed. */
+const watchCorrections = () =>
+  vi.spyOn(
+    shellCollaborator('dataCollection') as ShellCollaborators['dataCollection'],
+    'hasUnsavedCorrections',
+  );
 
 describe('the screen of a learner', () => {
   it('says who it is, and offers changes of the care plan to its editors only', async () => {
@@ -90,12 +98,8 @@ describe('the screen of a learner', () => {
     open();
     await press(/^Target: Names colors/);
     await screen.findByText(/^TargetConfiguration/);
-    await clinical.rows(
-      'DELETE FROM msemr_careteamparticipant WHERE id = ?',
-      clinical.id('mia-team-supervisor'),
-    );
-    const collaborator = shellCollaborator('dataCollection') as ShellCollaborators['dataCollection'];
-    const hasCorrections = vi.spyOn(collaborator, 'hasUnsavedCorrections').mockReturnValue(true);
+    await leaveCareTeam();
+    const hasCorrections = watchCorrections().mockReturnValue(true);
     landSync();
     await waitFor(() => expect(hasCorrections).toHaveBeenCalled());
     screen.getByText(/^TargetConfiguration/);
@@ -104,6 +108,24 @@ describe('the screen of a learner', () => {
     await waitFor(() => expect(screen.queryByText(/^TargetConfiguration/)).toBeNull());
     expect(screen.queryByTestId('student-details-screen')).toBeNull();
     expect(screen.queryByText(/^StudentsList/)).not.toBeNull();
+  });
+
+  it('lets somebody who has left the care team finish a session of their own', async () => {
+    const landSync = catchSyncs();
+    await clinical.rows(
+      "UPDATE kvt_encounterassignment SET kvt_encounterpractitioner_id = ?, statuscode = 'Incomplete'",
+      clinical.id('supervisor'),
+    );
+    await useSessionsStore.getState().loadSessions();
+    open({ detailsTab: 'sessions' });
+    const [card] = await screen.findAllByTestId('session-card');
+    fireEvent.click(card as HTMLElement);
+    await screen.findByText(/^SessionDetails/);
+    await leaveCareTeam();
+    const hasCorrections = watchCorrections();
+    landSync();
+    await waitFor(() => expect(hasCorrections).toHaveBeenCalled());
+    screen.getByText(/^SessionDetails/);
   });
 
   it('gives editors their controls once it can be read that they are', async () => {

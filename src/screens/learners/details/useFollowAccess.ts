@@ -10,6 +10,11 @@ import { hasUnsavedWork } from '../../../ground/platform/unsavedForms';
 import { isPractitionerBCBAOrThrow } from '../../../queries/learners/careTeams';
 import { getStudentsForList } from '../../../queries/learners/learners';
 import type { StudentsParams } from '../../../routes/routes';
+import {
+  isSessionEditable,
+  isSessionOwner,
+  resolveDisplayStatus,
+} from '../../../services/sessions/status/sessionStatusRules';
 import { onSyncLanded } from '../../../services/sync/onSyncLanded';
 import { postSyncNotice } from '../../../services/sync/status/syncNotices';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
@@ -39,8 +44,7 @@ export function useFollowAccess(patientId: string, name: string, episodeOfCareId
     shown.current ??= access;
     if (!access || !known || index < 1 || hasUnsavedWork() || !account.isSameUser()) return;
     if (known.isOnCareTeam && !access.isOnCareTeam) {
-      // A session that runs here is brought to its end.
-      if (useSessionsStore.getState().inProgressSession?.patientId === patientId) return;
+      if (hasSessionToFinish(userId, patientId, routes.slice(index + 1))) return;
       shown.current = access;
       const top = routes.at(-1)?.key;
       navigation.dispatch({ ...StackActions.pop(routes.length - index), target, source: top });
@@ -63,6 +67,23 @@ export function useFollowAccess(patientId: string, name: string, episodeOfCareId
     return onSyncLanded(() => void follow());
   }, [userId, patientId, follow]);
   useOnNewDay(() => void follow());
+}
+
+/** One that runs on this device, or one of the user's own that is open: its note may be written or signed right now. */
+function hasSessionToFinish(
+  userId: string | null,
+  patientId: string,
+  openRoutes: readonly { readonly params?: object }[],
+): boolean {
+  const { inProgressSession, getSessionById } = useSessionsStore.getState();
+  if (inProgressSession?.patientId === patientId) return true;
+  return openRoutes.some(({ params }) => {
+    const { encounterAssignmentId: id }: { encounterAssignmentId?: string } = params ?? {};
+    const session = id === undefined ? null : getSessionById(id);
+    return (
+      session !== null && isSessionEditable(resolveDisplayStatus(session), isSessionOwner(session, userId))
+    );
+  });
 }
 
 /** Null when it can't be told. */
