@@ -12,11 +12,9 @@ import { logger } from '../../../ground/logger/logger';
 import { runEncounterServicesCommand } from '../../../ground/platform/commandGate';
 import { presentTime } from '../../../ground/platform/serverClock';
 import { changesBesideSubmit } from '../../../queries/pendingChangeReads';
+import { inTransaction } from '../../../queries/queuedWrites';
 import { getRecordById } from '../../../queries/records';
-import {
-  updateEncounterAssignment,
-  updateEncounterAssignmentLocalOnly,
-} from '../../../queries/sessions/sessions';
+import { rewriteSession, updateEncounterAssignmentLocalOnly } from '../../../queries/sessions/sessions';
 import {
   deleteSessionSubmitConfirmation,
   isOwnSubmit,
@@ -122,7 +120,16 @@ class SessionSubmit {
       checkGeneration();
       await noteSentSubmit(id, submittedOn, tx);
     });
-    await updateEncounterAssignment(id, flip, checkGeneration);
+    await rewriteSession(
+      id,
+      async () => {
+        checkGeneration();
+        // Others may have canceled or submitted it while its data were sent.
+        await this.readSubmittable();
+        return { fields: flip };
+      },
+      inTransaction,
+    );
     await attempt('Submit-confirmation ledger write failed (non-fatal):', () =>
       databaseService.transaction(async (tx) => {
         checkGeneration();

@@ -268,6 +268,20 @@ describe('a session', () => {
     }
   });
 
+  it.each([
+    ['Canceled', null, 'This session was canceled by your organization.'],
+    ['Submitted', '2026-03-02 10:00:00', 'This session has already been submitted.'],
+  ])('that a sync brings as %s while its data are sent stays so', async (statuscode, submittedOn, reason) => {
+    const pendingChanges = await import('../../../queries/pendingChangeReads');
+    vi.spyOn(pendingChanges, 'changesBesideSubmit').mockImplementationOnce(async (id) => {
+      const closure = `UPDATE ${SESSIONS} SET statuscode = ?, kvt_submittedon = ? WHERE id = ?`;
+      await window.rows(closure, statuscode, submittedOn, id);
+      return new Set();
+    });
+    await expect(submit()).rejects.toThrow(reason);
+    expect([await status(), await window.queued()]).toEqual([statuscode, []]);
+  });
+
   it('is submitted only when the entries that were deleted are gone from the server too', async () => {
     const { syncService } = await import('../../sync/syncService');
     const table = 'msemr_observationcomponent';
