@@ -48,10 +48,10 @@ function LearnerScreen() {
   );
 }
 const ScreenOverLearner = () => <LearnerSplitView patientId={clinical.id('mia')} />;
-const open = (params: Partial<StudentsParams['StudentDetails']> = {}) =>
-  renderRoute('StudentDetails', { patientId: clinical.id('mia'), ...params }, LearnerScreen, [
-    { name: 'StudentsList' },
-  ]);
+const open = (
+  params: Partial<StudentsParams['StudentDetails']> = {},
+  routesBelow: Parameters<typeof renderRoute>[3] = [{ name: 'StudentsList' }],
+) => renderRoute('StudentDetails', { patientId: clinical.id('mia'), ...params }, LearnerScreen, routesBelow);
 const showTab = async (name: string) => fireEvent.click(await screen.findByRole('tab', { name }));
 const type = (field: string, text: string) =>
   fireEvent.change(screen.getByRole('textbox', { name: field }), { target: { value: text } });
@@ -93,9 +93,12 @@ describe('the screen of a learner', () => {
     await screen.findByText(/^TargetConfiguration .*"canEditCarePlan":false/);
   });
 
-  it('leads whoever has left the care team out of all that is open of the learner', async () => {
+  it.each([
+    ['the learners', [{ name: 'StudentsList' }] as const],
+    ['home', []],
+  ])('leads out whoever has left the care team, in the tab of %s', async (_tab, below) => {
     const landSync = catchSyncs();
-    open();
+    open({}, below);
     await press(/^Target: Names colors/);
     await screen.findByText(/^TargetConfiguration/);
     await leaveCareTeam();

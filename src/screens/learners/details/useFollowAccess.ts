@@ -42,12 +42,12 @@ export function useFollowAccess(patientId: string, name: string, episodeOfCareId
     const index = routes.findIndex((route) => route.key === key);
     const known = shown.current;
     shown.current ??= access;
-    if (!access || !known || index < 1 || hasUnsavedWork() || !account.isSameUser()) return;
+    if (!access || !known || index < 0 || hasUnsavedWork() || !account.isSameUser()) return;
     if (known.isOnCareTeam && !access.isOnCareTeam) {
       if (hasSessionToFinish(userId, patientId, routes.slice(index + 1))) return;
       shown.current = access;
-      const top = routes.at(-1)?.key;
-      navigation.dispatch({ ...StackActions.pop(routes.length - index), target, source: top });
+      // It takes the learner's place where the list was never open, as in the home tab.
+      navigation.dispatch({ ...StackActions.popTo('StudentsList'), target, source: key });
       postSyncNotice(`${name} is no longer among your learners.`);
       return;
     }
