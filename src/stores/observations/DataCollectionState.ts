@@ -111,7 +111,10 @@ export interface TaskAnalysisActions {
   markTrialIncomplete(trialId: string): void;
 }
 
-/** "impossible": the target is set up in a way that no zero can ever be stored for it. "notStored": another try may do. */
+/**
+ * "impossible": no zero can ever be stored, as the target is set up or because its session has been submitted. "notStored":
+ * another try may do.
+ */
 export type ZeroConfirmationResult = 'stored' | 'impossible' | 'notStored';
 
 /** One data point on a row of the list, without opening its target. */

@@ -10,6 +10,7 @@ import {
   UnconfirmableZeroError,
 } from '../../services/observations/persistence/confirmZero';
 import { enqueueDataCollectionWrite } from '../../services/observations/persistence/dataCollectionWrites';
+import { SubmittedMeanwhileError } from '../../services/observations/persistence/requireOpenRecord';
 import { confirmedZeroSummary } from '../../services/observations/summaries/totalsFromComponents';
 import { isSkillCountTarget } from '../../services/observations/targetRules';
 import type { DataCollectionStore, QuickEntryActions, ZeroConfirmationResult } from './DataCollectionState';
@@ -62,7 +63,7 @@ async function confirmZero(store: DataCollectionStore, targetId: string): Promis
     log.warn('Failed to confirm zero behaviors:', error);
     if (error instanceof UnconfirmableZeroError) return 'impossible';
     reportObservationSaveFailure(error);
-    return 'notStored';
+    return error instanceof SubmittedMeanwhileError ? 'impossible' : 'notStored';
   }
   if (store.getState().encounterServiceId !== owner.sessionId) return 'stored';
   if (!isZero) {

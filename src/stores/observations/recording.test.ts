@@ -679,6 +679,15 @@ describe('a confirmed zero', () => {
     expect(session.saveError()).toContain('Failed to save observation');
   });
 
+  it('is refused in a session that has been submitted, which offers it too', async () => {
+    await clinical.put('kvt_encounterassignment', { id: session.sessionId(), statuscode: 'Submitted' });
+    const name = 'mia-throwing-frequency';
+    expect(await store().confirmZeroBehaviors(clinical.id(name))).toBe('impossible');
+    expect(row(name).confirmedZero).toBeFalsy();
+    expect(await clinical.queued()).toEqual([]);
+    expect(session.saveError()).toContain('This session has been submitted.');
+  });
+
   it('is not taken for targets without a value', async () => {
     expect(await store().confirmZeroBehaviors(clinical.id('mia-throwing-abc'))).toBe('impossible');
     await store().markNoResponseForTarget(clinical.id('mia-trials'));

@@ -2,6 +2,7 @@
 // whatever screen it was tapped.
 import { MissingPerformerError } from '../../queries/observations/observations';
 import { TargetGoneError } from '../../queries/targets/requireTarget';
+import { SubmittedMeanwhileError } from '../../services/observations/persistence/requireOpenRecord';
 import { postSyncNotice } from '../../services/sync/status/syncNotices';
 import { useSyncStore } from '../useSyncStore';
 
@@ -18,7 +19,8 @@ export function reportObservationSaveFailure(error: unknown): void {
 }
 
 function messageOf(error: unknown): string {
-  if (error instanceof TargetGoneError) return `Failed to save observation. ${error.message}`;
+  const isTold = error instanceof TargetGoneError || error instanceof SubmittedMeanwhileError;
+  if (isTold) return `Failed to save observation. ${error.message}`;
   return error instanceof MissingPerformerError ? NOT_SIGNED_IN_MESSAGE : NOT_SAVED_MESSAGE;
 }
 

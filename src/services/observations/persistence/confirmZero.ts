@@ -6,6 +6,7 @@ import type { StoredValues } from '../../../shared/measures/entries';
 import { measureOf } from '../../../shared/measures/MEASURES';
 import { localDayStartDate } from '../../../shared/time/dates';
 import type { TargetListItem } from '../TargetListItem';
+import { requireOpenRecord } from './requireOpenRecord';
 import { type DataOwner, NO_VALUES, upsertSummary } from './summaryObservation';
 
 interface SessionTime {
@@ -18,7 +19,10 @@ export class UnconfirmableZeroError extends Error {
   override readonly name = 'UnconfirmableZeroError';
 }
 
-/** False, and nothing is stored, when the target has data by now. A comment and an exclusion of the summary stay. */
+/**
+ * False, and nothing is stored, when the target has data by now. A comment and an exclusion of the summary stay. Rejects with
+ * `SubmittedMeanwhileError` once the session has been submitted.
+ */
 export async function persistConfirmedZero(owner: DataOwner, target: TargetListItem): Promise<boolean> {
   const measure = measureOf(target);
   const codeId = measure.summaryCode(target);
@@ -32,6 +36,7 @@ export async function persistConfirmedZero(owner: DataOwner, target: TargetListI
   const day = localDayStartDate(session?.startedOn);
   day.setHours(0, 0, 0, 0);
   return changeAndSend(async (tx) => {
+    await requireOpenRecord(tx, owner.sessionId);
     if (await hasData(tx, owner.sessionId, target.id)) return false;
     await upsertSummary(tx, {
       ...owner,
