@@ -179,8 +179,8 @@ export type SessionFields = FieldsOf<'kvt_encounterassignment'>;
 // --- Writes ---------------------------------------------------------------------------------------
 
 /**
- * The check runs inside the transaction, before anything is written. The change waits for the next push: for a submit and
- * the end of a session, which send the session themselves.
+ * For callers outside this program. The check runs inside the transaction, before anything is written; the change waits for
+ * the next push.
  */
 export function updateEncounterAssignment(
   sessionId: string,
@@ -191,18 +191,6 @@ export function updateEncounterAssignment(
     enqueue: true,
     coerceBooleans: true,
     beforeWrite,
-  });
-}
-
-/** As `updateEncounterAssignment`, and has it sent. */
-export async function changeSessionRow(
-  sessionId: string,
-  fields: SessionFields,
-  beforeWrite?: () => void,
-): Promise<void> {
-  await changeAndSend((tx) => {
-    beforeWrite?.();
-    return updateFields(tx, SESSIONS, sessionId, fields);
   });
 }
 

@@ -6,7 +6,7 @@ import { getAccountKey } from '../../ground/environment/environments';
 import { logger } from '../../ground/logger/logger';
 import { trackCommand } from '../../ground/platform/commandGate';
 import { presentTime } from '../../ground/platform/serverClock';
-import { changeSessionRow, getAssignmentStatusForEncounter } from '../../queries/sessions/sessions';
+import { rewriteSession } from '../../queries/sessions/sessions';
 import { againOnceReopened } from '../../services/observations/persistence/dataCollectionWrites';
 import {
   type EndObservationsRequest,
@@ -122,11 +122,12 @@ async function end(
 /** The end of a session without its final data: they can still be completed. */
 async function leaveProgress(id: string): Promise<void> {
   try {
-    const row = await getAssignmentStatusForEncounter(id);
-    const status = row && toAssignmentStatusName(row.statuscode);
-    if (row && (!status || status === 'InProgress')) {
-      await changeSessionRow(id, { statuscode: 'Incomplete' });
-    }
+    await rewriteSession(id, (session) => {
+      const status = session && toAssignmentStatusName(session.statuscode);
+      return session && (!status || status === 'InProgress')
+        ? { fields: { statuscode: 'Incomplete' } }
+        : null;
+    });
     await databaseService.clearInProgressSessionId(id);
   } catch (error) {
     log.warn('endSession: could not take the session out of progress', error);

@@ -1,12 +1,13 @@
 // Marks a session whose data are complete as ready to submit, and has the server validate it.
 import { guardCurrentConnectionGeneration } from '../../database/base/connectionGeneration';
 import { isEvvSession } from '../../queries/sessions/evvSessions';
-import { changeSessionRow, type SessionFields } from '../../queries/sessions/sessions';
+import { rewriteSession, type SessionFields } from '../../queries/sessions/sessions';
 import {
   deriveSessionStatus,
   presentReadyToSubmitStatus,
 } from '../../services/sessions/status/deriveSessionStatus';
 import {
+  isClosedAssignment,
   isSessionOpen,
   isSessionRunning,
   resolveDisplayStatus,
@@ -108,7 +109,11 @@ async function write(
     : { statuscode: 'ReadytoSubmit', ...(needsValidation && { kvt_validationstatus: 'Pending' }) };
   if (validationStatus === 'Validating') fields.kvt_validationstatus = 'Pending';
   if (Object.keys(fields).length === 0) return;
-  await changeSessionRow(id, fields, beforeWrite);
+  await rewriteSession(id, (stored) => {
+    beforeWrite();
+    if (stored && isClosedAssignment(stored.statuscode)) throw new Error('the session is closed already');
+    return { fields };
+  });
   if ((hasNoVerdict(session) || validationStatus === 'Failed') && syncService.getIsOnline()) {
     onlineValidationStatusService.enqueue(id);
   }

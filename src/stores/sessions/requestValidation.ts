@@ -2,7 +2,7 @@
 // device than the one that ended it, one without a verdict, and, once in a run, one whose validation failed with an error.
 import { guardCurrentConnectionGeneration } from '../../database/base/connectionGeneration';
 import { logger } from '../../ground/logger/logger';
-import { changeSessionRow, type SessionFields } from '../../queries/sessions/sessions';
+import { rewriteSession, type SessionFields } from '../../queries/sessions/sessions';
 import { readStoredStatus, type StoredStatus } from '../../services/sessions/status/readStoredStatus';
 import {
   clearValidationRearmed,
@@ -47,12 +47,15 @@ async function writePending(
 ): Promise<boolean> {
   const beforeWrite = guardCurrentConnectionGeneration();
   try {
-    const now = await readStoredStatus(id);
-    // Submitted or judged since the row was read.
-    const isSame =
-      now?.assignmentStatus === row.assignmentStatus && now?.validationStatus === row.validationStatus;
-    if (!isSame) return false;
-    await changeSessionRow(id, { ...fields, kvt_validationstatus: 'Pending' }, beforeWrite);
+    const written = await rewriteSession(id, async () => {
+      beforeWrite();
+      const now = await readStoredStatus(id);
+      // Otherwise it was submitted or judged since the row was read.
+      const isSame =
+        now?.assignmentStatus === row.assignmentStatus && now?.validationStatus === row.validationStatus;
+      return isSame ? { fields: { ...fields, kvt_validationstatus: 'Pending' } } : null;
+    });
+    if (!written) return false;
     if (syncService.getIsOnline()) onlineValidationStatusService.enqueue(id);
     return true;
   } catch (error) {

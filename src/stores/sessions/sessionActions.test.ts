@@ -41,6 +41,21 @@ const change = (values: Record<string, string | number | null>) =>
   databaseService.updateRecordFields('kvt_encounterassignment', sessionId(), values);
 const queuedWrites = async () => (await clinical.queuedChanges()).length;
 
+/** What the act reads right away is from before the sync. */
+async function whileSyncBrings(values: Record<string, string>, act: () => unknown): Promise<void> {
+  let acting: unknown;
+  await databaseService.transaction(async (tx) => {
+    acting = act();
+    for (let turn = 0; turn < 50; turn += 1) await new Promise((resolve) => setImmediate(resolve));
+    const columns = Object.keys(values).map((column) => `${column} = ?`);
+    await tx.executeSql(`UPDATE kvt_encounterassignment SET ${columns} WHERE id = ?`, [
+      ...Object.values(values),
+      sessionId(),
+    ]);
+  });
+  await acting;
+}
+
 /** The writes of a session that has started, and of one that has ended. */
 function beforeEachWrite(work: () => Promise<void>): void {
   const { rewriteSession } = sessions;
@@ -306,6 +321,12 @@ describe('the end of a session', () => {
     expect(await databaseService.getInProgressSessionId(clinical.id('clinician'))).toBe('');
   });
 
+  it('that fails leaves it canceled when a sync says so at the same moment', async () => {
+    vi.spyOn(EndObservationsService, 'endObservations').mockRejectedValue(new Error('no data'));
+    await whileSyncBrings({ statuscode: 'Canceled' }, () => store().endSession(sessionId()));
+    expect((await stored())?.statuscode).toBe('Canceled');
+  });
+
   it('is waited for by a window that closes while a sync writes: the session ran on after the next start', async () => {
     let endSync = () => {};
     const synced = new Promise<void>((resolve) => (endSync = resolve));
@@ -543,15 +564,9 @@ it('a session that is brought back takes place when a sync says so at the same m
   store().cancelSession(sessionId(), 'Holiday');
   await store().loadSessions();
   const [periodStart, periodEnd] = [fromNoon(30), fromNoon(90)];
-  await databaseService.transaction(async (tx) => {
-    store().rescheduleSession(sessionId());
-    // Whatever it can read before the sync has written.
-    for (let turn = 0; turn < 50; turn += 1) await new Promise((resolve) => setImmediate(resolve));
-    await tx.executeSql(
-      'UPDATE kvt_encounterassignment SET kvt_periodstart = ?, kvt_periodend = ? WHERE id = ?',
-      [periodStart, periodEnd, sessionId()],
-    );
-  });
+  await whileSyncBrings({ kvt_periodstart: periodStart, kvt_periodend: periodEnd }, () =>
+    store().rescheduleSession(sessionId()),
+  );
   await store().loadSessions();
   expect(await stored()).toMatchObject({ statuscode: 'Scheduled', periodStart, periodEnd });
 });
@@ -673,7 +688,7 @@ describe('a session that is ready', () => {
   it('is shown as it was when that could not be written', async () => {
     await change({ statuscode: 'Incomplete', kvt_validationstatus: null });
     await store().loadSessions();
-    vi.spyOn(sessions, 'changeSessionRow').mockRejectedValue(new Error('disk I/O error'));
+    vi.spyOn(sessions, 'rewriteSession').mockRejectedValue(new Error('disk I/O error'));
     store().markReadyToSubmit(sessionId());
     expect(shown()?.assignmentStatus).toBe('ReadytoSubmit');
     await vi.waitFor(() => expect(shown()?.assignmentStatus).toBe('Incomplete'));
@@ -708,6 +723,18 @@ describe('a session that is ready', () => {
       expect(shown()).toMatchObject({ status: 'pending-validation', assignmentStatus: 'ReadytoSubmit' });
     },
   );
+
+  it.each<[string, () => unknown]>([
+    ['its note is saved', () => store().markReadyToSubmit(sessionId())],
+    ['its screen opens', () => store().refreshSessionStatus(sessionId())],
+  ])('stays submitted when a sync says so while %s', async (_, act) => {
+    await change({ statuscode: 'Incomplete', kvt_validationstatus: 'Error' });
+    await store().loadSessions();
+    completeData();
+    await whileSyncBrings({ statuscode: 'Submitted' }, act);
+    await store().loadSessions();
+    expect([(await stored())?.statuscode, await queuedWrites()]).toEqual(['Submitted', 0]);
+  });
 
   it('is sent back to validation once after an error', async () => {
     await change({ statuscode: 'ReadytoSubmit', kvt_validationstatus: 'Error' });

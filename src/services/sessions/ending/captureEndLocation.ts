@@ -3,11 +3,8 @@
 
 import { analyticsService } from '../../../ground/analytics/analyticsService';
 import { logger } from '../../../ground/logger/logger';
-import {
-  getAssignmentById,
-  type SessionFields,
-  updateEncounterAssignment,
-} from '../../../queries/sessions/sessions';
+import { inTransaction } from '../../../queries/queuedWrites';
+import { rewriteSession, type SessionFields } from '../../../queries/sessions/sessions';
 import { isValidatingStatus } from '../../../shared/text/optionLabels';
 import { toSqlUtcDateTime } from '../../../shared/time/dates';
 import { actualEnd, changePeriodInOrder, isSameRun } from '../editing/sessionPeriod';
@@ -80,19 +77,27 @@ async function writeEnd(
   gpsDurationMs: number,
 ): Promise<Outcome> {
   const { sessionId, endedAt, callbacks } = ended;
-  const session = await getAssignmentById(sessionId);
-  if (!session) return { outcome: 'skipped', reason: 'assignment_missing' };
-  if (!isSameRun(session, ended.startedAt)) return { outcome: 'skipped', reason: 'session_closed' };
-  const realEnd = actualEnd(session, endedAt);
-  const fields: SessionFields = {
-    kvt_actualperiodend: realEnd && toSqlUtcDateTime(realEnd),
-    ...coordinates,
-  };
-  if (isValidatingStatus(session.validationStatus)) fields.kvt_validationstatus = 'Pending';
-  await updateEncounterAssignment(sessionId, fields, ended.beforeWrite);
+  let reason = 'assignment_missing';
+  const written = await rewriteSession(
+    sessionId,
+    (session) => {
+      ended.beforeWrite();
+      if (session) reason = 'session_closed';
+      if (!session || !isSameRun(session, ended.startedAt)) return null;
+      const realEnd = actualEnd(session, endedAt);
+      const fields: SessionFields = {
+        kvt_actualperiodend: realEnd && toSqlUtcDateTime(realEnd),
+        ...coordinates,
+      };
+      if (isValidatingStatus(session.validationStatus)) fields.kvt_validationstatus = 'Pending';
+      return { fields };
+    },
+    inTransaction,
+  );
+  if (!written) return { outcome: 'skipped', reason };
   void pushEndedSessionQueue(sessionId);
 
-  if (fields.kvt_validationstatus) tell(() => callbacks.onValidationStatusReset?.('Pending'));
+  if (written.fields.kvt_validationstatus) tell(() => callbacks.onValidationStatusReset?.('Pending'));
   tell(() => callbacks.onActualEndTimeUpdated?.(endedAt.toISOString()));
   log.info(
     `End session processed for assignment ${sessionId} (GPS ${coordinates ? 'captured' : 'unavailable'})`,

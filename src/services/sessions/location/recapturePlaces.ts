@@ -1,7 +1,8 @@
 // Looks once more for the place where a verified visit started or ended, when it could not be found at that time. A session
 // that was canceled or submitted meanwhile stays as it is.
 import { guardCurrentConnectionGeneration } from '../../../database/base/connectionGeneration';
-import { getAssignmentById, updateEncounterAssignment } from '../../../queries/sessions/sessions';
+import { inTransaction } from '../../../queries/queuedWrites';
+import { getAssignmentById, rewriteSession } from '../../../queries/sessions/sessions';
 import { changePeriodInOrder, isSameRun, readDate } from '../editing/sessionPeriod';
 import { storeStartPlace } from '../start/storeStartPlace';
 import { pushEndedSessionQueue } from '../submit/pushSessionQueue';
@@ -22,14 +23,19 @@ export function recaptureStartPlace(sessionId: string): Promise<DevicePosition> 
 export function recaptureEndPlace(sessionId: string): Promise<DevicePosition> {
   return locate(sessionId, ({ position, startedAt, beforeWrite }) =>
     changePeriodInOrder(async () => {
-      const session = await getAssignmentById(sessionId);
-      if (!session || !isSameRun(session, startedAt)) return;
       const fields = {
         kvt_endlatitude: position.latitude || null,
         kvt_endlongitude: position.longitude || null,
       };
-      await updateEncounterAssignment(sessionId, fields, beforeWrite);
-      void pushEndedSessionQueue(sessionId);
+      const written = await rewriteSession(
+        sessionId,
+        (session) => {
+          beforeWrite();
+          return session && isSameRun(session, startedAt) ? { fields } : null;
+        },
+        inTransaction,
+      );
+      if (written) void pushEndedSessionQueue(sessionId);
     }),
   );
 }
