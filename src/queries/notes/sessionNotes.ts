@@ -34,18 +34,20 @@ const KEPT_PREFIX = 'OtherIndividualsPresentPending:';
 const log = logger.child('sessionNotes');
 const inOrder = createSerialQueue();
 
-/** True when it was the session's first narrative. */
+/** True when it was the session's first narrative. Nothing is written unless `mayWrite` agrees in the same transaction. */
 export function saveSessionNarrativeObservation(
   sessionId: string,
   text: string,
   periodStart: string | null | undefined,
   performerId: string | null | undefined,
   valueJson: string | null = null,
+  mayWrite: () => Promise<boolean> = async () => true,
 ): Promise<boolean> {
   const note = { sessionId, periodStart, performerId };
   const fields = { kvtemr_valuetext: withoutMachineLines(text), kvt_valuejson: valueJson };
   return inOrder(() =>
     changeAndSend(async (tx) => {
+      if (!(await mayWrite())) return false;
       const outcome = await saveNote(tx, note, NOTE_CONCEPT_IDS.SESSION_NARRATIVE, fields);
       return outcome === 'inserted';
     }),

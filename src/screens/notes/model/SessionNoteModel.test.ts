@@ -368,6 +368,26 @@ describe('saving over a narrative that another device has saved meanwhile', () =
     expect(note.state).toMatchObject({ mode, barriersText: 'Noise' });
   });
 
+  it('asks also when a sync brings that one while this one is being saved', async () => {
+    const alerts = catchAlerts();
+    const note = await openNote();
+    await saveElsewhere('Seen.');
+    note.show({ seenNarrative: 'Seen.' });
+    const saving: Promise<boolean>[] = [];
+    await databaseService.transaction(async (tx) => {
+      saving.push(saveNarrative(note, written('Went well.')));
+      // Whatever the save can read before the sync has written.
+      for (let turn = 0; turn < 50; turn += 1) await new Promise((resolve) => setImmediate(resolve));
+      await tx.executeSql(
+        "UPDATE msemr_observation SET kvtemr_valuetext = 'From elsewhere.' WHERE kvtemr_valuetext = 'Seen.'",
+      );
+    });
+    await vi.waitUntil(() => alerts.count() > 0);
+    await alerts.press('Keep Editing');
+    expect(await saving[0]).toBe(false);
+    expect(await narratives()).toEqual([{ text: 'From elsewhere.' }]);
+  });
+
   it.each([
     ['is the same', 'Went  well.\r\nVery well. ', 'Went well.\nVery well.'],
     ['is the own one, as the server has sent it back', 'First.\r\nSecond. ', 'Went well.'],

@@ -110,21 +110,31 @@ async function writeNarrative(note: SessionNoteModel, narrative: SavedNarrative)
   if (!isAccountOpen(note)) throw new Error("The note's account is no longer open; it was not saved.");
   // The session shown here may not tell yet that another device, or the command before this one, has closed it.
   const stored = await getAssignmentStatusForEncounter(sessionId);
-  if (toAssignmentStatusName(stored?.statuscode) === 'Submitted') return 'submitted';
-  const unseen = await findUnseenNarrative(note, narrative.text);
-  if (unseen !== null) return { unseen };
   const isOpen = isSessionOpen(resolveDisplayStatus(session)) && !isClosedAssignment(stored?.statuscode);
   const { userId } = useAuthStore.getState();
+  const obstacles: Obstacle[] = [];
   const isFirst = await saveSessionNarrativeObservation(
     sessionId,
     narrative.text,
     session.startDate,
     userId,
     narrative.outline,
+    async () => {
+      obstacles.push(...(await findObstacles(note, narrative.text)));
+      return obstacles.length === 0;
+    },
   );
+  if (obstacles[0]) return obstacles[0];
   if (isFirst && isOpen) useSessionsStore.getState().markReadyToSubmit(sessionId);
   if (note.state.mode === 'noteForm' && narrative.hasParticipants) await writeOtherIndividuals(note, userId);
   return null;
+}
+
+async function findObstacles(note: SessionNoteModel, text: string): Promise<Obstacle[]> {
+  const stored = await getAssignmentStatusForEncounter(note.sessionId);
+  if (toAssignmentStatusName(stored?.statuscode) === 'Submitted') return ['submitted'];
+  const unseen = await findUnseenNarrative(note, text);
+  return unseen === null ? [] : [{ unseen }];
 }
 
 async function writeOtherIndividuals(
