@@ -450,13 +450,24 @@ describe('after the session', () => {
     expect(useDesktopEditLockStore.getState().lockedBy.size).toBe(0);
   });
 
-  it('keeps the edits when they can not be saved', async () => {
+  it.each<[string, () => unknown, string]>([
+    [
+      'the disk is full',
+      () => vi.spyOn(store(), 'saveEdits').mockRejectedValueOnce(new Error('disk full')),
+      'Please try saving your changes again.',
+    ],
+    [
+      'a colleague has removed the target',
+      () => clinical.rows('DELETE FROM msemr_goal WHERE id = ?', clinical.id('mia-count')),
+      'This target was removed in the meantime.',
+    ],
+  ])('keeps the edits, and says why, when %s', async (_, happen, message) => {
     await open('mia-count', AFTER_SESSION);
     fireEvent.click(button('Edit observations'));
     fireEvent.click(button('Add Count'));
-    vi.spyOn(store(), 'saveEdits').mockRejectedValueOnce(new Error('disk full'));
+    await happen();
     fireEvent.click(button('Save edits'));
-    await waitFor(() => expect(alert.mock.lastCall?.[0]).toBe('Unable to Save Changes'));
+    await waitFor(() => expect(alert.mock.lastCall?.[1]).toBe(message));
     expect(screen.getByText('Count 1')).toBeTruthy();
   });
 });

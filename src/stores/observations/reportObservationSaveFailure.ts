@@ -1,8 +1,7 @@
 // Tells the user that a data point was not saved: on the settings screen until somebody dismisses it, and at once on
 // whatever screen it was tapped.
 import { MissingPerformerError } from '../../queries/observations/observations';
-import { TargetGoneError } from '../../queries/targets/requireTarget';
-import { SubmittedMeanwhileError } from '../../services/observations/persistence/requireOpenRecord';
+import { isRefusedForGood } from '../../services/observations/persistence/requireOpenRecord';
 import { postSyncNotice } from '../../services/sync/status/syncNotices';
 import { useSyncStore } from '../useSyncStore';
 
@@ -19,8 +18,7 @@ export function reportObservationSaveFailure(error: unknown): void {
 }
 
 function messageOf(error: unknown): string {
-  const isTold = error instanceof TargetGoneError || error instanceof SubmittedMeanwhileError;
-  if (isTold) return `Failed to save observation. ${error.message}`;
+  if (isRefusedForGood(error)) return `Failed to save observation. ${error.message}`;
   return error instanceof MissingPerformerError ? NOT_SIGNED_IN_MESSAGE : NOT_SAVED_MESSAGE;
 }
 

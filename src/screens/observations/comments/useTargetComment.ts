@@ -9,7 +9,7 @@ import { useInFront } from '../../../components/hooks/useInFront';
 import { type ToastApi, useToast } from '../../../components/toasts/toastContext';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import { canEditPostSessionData } from '../../../services/observations/collectionGating';
-import { SubmittedMeanwhileError } from '../../../services/observations/persistence/requireOpenRecord';
+import { isRefusedForGood } from '../../../services/observations/persistence/requireOpenRecord';
 import { measureOf } from '../../../shared/measures/MEASURES';
 import { useDataCollectionStore } from '../../../stores/observations/useDataCollectionStore';
 import type { CollectionView } from '../frame/collectionView';
@@ -152,7 +152,7 @@ function useSingleSave(write: () => Promise<boolean>): [isSaving: boolean, save:
       return await write();
     } catch (error) {
       // The store logs why.
-      const reason = error instanceof SubmittedMeanwhileError ? error.message : 'Please try again.';
+      const reason = isRefusedForGood(error) ? error.message : 'Please try again.';
       Alert.alert('Error', `Failed to save target comment. ${reason}`);
       return false;
     } finally {

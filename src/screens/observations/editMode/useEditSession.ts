@@ -5,7 +5,7 @@ import { useDesktopEditLock } from '../../../components/hooks/useDesktopEditLock
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { logger } from '../../../ground/logger/logger';
 import { MissingPerformerError } from '../../../queries/observations/observations';
-import { SubmittedMeanwhileError } from '../../../services/observations/persistence/requireOpenRecord';
+import { isRefusedForGood } from '../../../services/observations/persistence/requireOpenRecord';
 import type { TargetListItem } from '../../../services/observations/TargetListItem';
 import { UnstorableTaskAnalysisAnswersError } from '../../../services/observations/UnstorableTaskAnalysisAnswersError';
 import { fadePromptsAfterSession } from '../../../services/sessions/ending/fadePromptsAfterSession';
@@ -71,7 +71,7 @@ async function saveEdits(): Promise<boolean> {
       Alert.alert(NOT_SAVED_TITLE, NOT_SIGNED_IN_MESSAGE);
       return false;
     }
-    if (error instanceof SubmittedMeanwhileError) {
+    if (isRefusedForGood(error)) {
       Alert.alert(NOT_SAVED_TITLE, error.message);
       return false;
     }

@@ -2,6 +2,7 @@
 // and they would vanish here with the next sync.
 import { isSubmittedSessionSql } from '../../../database/repairs/observationRepairs';
 import type { QueuedWriter } from '../../../queries/queuedWrites';
+import { TargetGoneError } from '../../../queries/targets/requireTarget';
 import { SESSION_SUBMITTED_TEXT } from '../collectionGating';
 
 /** Nothing was written. The message is meant for the user. */
@@ -12,6 +13,10 @@ export class SubmittedMeanwhileError extends Error {
     super(SESSION_SUBMITTED_TEXT);
   }
 }
+
+/** Another try can't help: what the data belong to is gone or closed. The message says so. */
+export const isRefusedForGood = (error: unknown): error is TargetGoneError | SubmittedMeanwhileError =>
+  error instanceof TargetGoneError || error instanceof SubmittedMeanwhileError;
 
 export async function requireOpenRecord(tx: QueuedWriter, sessionId: string): Promise<void> {
   const [submitted] = await tx.executeSql(

@@ -6,11 +6,10 @@ import { isFutureDate } from '../../../../ground/dates/formatDates';
 import { generateId } from '../../../../ground/ids/ids';
 import { logger } from '../../../../ground/logger/logger';
 import { saveFormOverShown } from '../../../../ground/platform/saveOverShown';
-import { TargetGoneError } from '../../../../queries/targets/requireTarget';
 import type { AbcCaptureParams } from '../../../../routes/routes';
 import { updateTypedBehavior } from '../../../../services/behaviors/behaviorPlans';
 import { trackDataCollectionWrite } from '../../../../services/observations/persistence/dataCollectionWrites';
-import { SubmittedMeanwhileError } from '../../../../services/observations/persistence/requireOpenRecord';
+import { isRefusedForGood } from '../../../../services/observations/persistence/requireOpenRecord';
 import { formatDateKey } from '../../../../shared/time/calendarDates';
 import { dateOnlyToSqlUtc } from '../../../../shared/time/dates';
 import { useAuthStore } from '../../../../stores/auth/useAuthStore';
@@ -169,8 +168,7 @@ function useSaving(store: (finished: boolean) => Promise<boolean>, refusal: () =
       return await trackDataCollectionWrite(store(finished));
     } catch (error) {
       log.error(SAVE_FAILED, error);
-      const isTold = error instanceof TargetGoneError || error instanceof SubmittedMeanwhileError;
-      const reason = isTold ? ` ${error.message}` : '';
+      const reason = isRefusedForGood(error) ? ` ${error.message}` : '';
       Alert.alert('Error', `${SAVE_FAILED}.${reason}`);
       return false;
     } finally {
