@@ -65,9 +65,11 @@ export const EndObservationsService = {
       (hasUnknownService && (await assignmentHas1OrMoreObservations(id)) === true);
     if (!isDirectTreatment) return end(false);
 
+    await settleSummaries(id, await readCollectedTargets(id, hasUnknownService), true);
+    const result = await end(true);
+    // A sync scores what it brings only once the session has ended: what came until then is counted here.
     const targets = await readCollectedTargets(id, hasUnknownService);
     await settleSummaries(id, targets, true);
-    const result = await end(true);
     // A rate over the session needs its final duration.
     await settleRates(id, targets);
     await fadePromptsAfterSession(id, idsOf(targets, 'prompt'));

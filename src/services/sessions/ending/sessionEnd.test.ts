@@ -247,6 +247,21 @@ describe('the data of an ended session', () => {
     });
   });
 
+  it('counts also what a sync brings while the session is being ended', async () => {
+    const id = clinical.id('session-ready');
+    const summary = combineGuids(clinical.id('mia-count'), id);
+    const count = async () =>
+      (await getRecordById('msemr_observation', summary))?.msemr_valuetypequantityvalue;
+    const before = Number(await count());
+    const { endSession } = EndSessionService;
+    vi.spyOn(EndSessionService, 'endSession').mockImplementationOnce(async (request) => {
+      await clinical.put('msemr_observationcomponent', { id: 'late', msemr_observation_id: summary });
+      return endSession(request);
+    });
+    await EndObservationsService.endObservations({ encounterServiceId: id });
+    expect(await count()).toBe(before + 1);
+  });
+
   it('follows the length that a verified visit gets once its place is known', async () => {
     vi.spyOn(evvSessions, 'isEvvSession').mockResolvedValue(true);
     vi.spyOn(deviceLocationService, 'requestPermission').mockResolvedValue(false);
