@@ -130,6 +130,26 @@ it('keeps the duration type with which a colleague has recorded data meanwhile',
   expect(await integerOf(id, GOALTARGET_MEASURE_DURATION_TYPE)).toEqual(stored);
 });
 
+it('keeps the duration type also when a sync brings such data while another one is saved', async () => {
+  const id = clinical.id('mia-throwing-duration');
+  await clinical.rows("UPDATE msemr_observation SET kvt_target_id = 'to come' WHERE kvt_target_id = ?", id);
+  open('mia-throwing-duration');
+  const stored = await integerOf(id, GOALTARGET_MEASURE_DURATION_TYPE);
+  await press('Duration Type, open picker');
+  const picker = screen.getByRole('combobox', { name: 'Duration Type' });
+  fireEvent.change(picker, { target: { value: String(1 - Number(stored[0])) } });
+  await databaseService.transaction(async (tx) => {
+    await press('Save configuration');
+    // Whatever the save can read before the sync has written.
+    for (let turn = 0; turn < 50; turn += 1) await new Promise((resolve) => setImmediate(resolve));
+    await tx.executeSql("UPDATE msemr_observation SET kvt_target_id = ? WHERE kvt_target_id = 'to come'", [
+      id,
+    ]);
+  });
+  await waitFor(() => expect(screens.alerts.last()?.message).toMatch(/^Data were recorded for it/));
+  expect(await integerOf(id, GOALTARGET_MEASURE_DURATION_TYPE)).toEqual(stored);
+});
+
 it('leaves alone what an objective with data or in a closed phase has', async () => {
   open('mia-throwing-duration');
   await screen.findByText('Duration Type');

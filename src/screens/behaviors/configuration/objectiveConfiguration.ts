@@ -120,10 +120,10 @@ export async function saveObjectiveConfiguration(
     (settings.durationType !== undefined && saved.durationType !== null) ||
     settings.observationPeriod !== undefined ||
     settings.isSessionDuration !== undefined;
-  if (isObservedAnew && !saved.hasData && (await loadTargetDataState(objectiveId)).hasData) {
-    throw new MeasureInUseError();
-  }
   await changeAndSend(async (tx) => {
+    if (isObservedAnew && !saved.hasData && (await loadTargetDataState(objectiveId)).hasData) {
+      throw new MeasureInUseError();
+    }
     if (lifecycleStatus !== undefined || achievementStatusId !== undefined) {
       await writeMoveToPhase(tx, objectiveId, edits);
     }
