@@ -50,8 +50,7 @@ async function hasOwnEntries(observationId: string): Promise<boolean> {
 async function rescore({ id, targetId, codeId, categoryId }: Observation): Promise<void> {
   const form = dataPointTypeOf(codeId);
   const recordable = form && (await loadRecordableTarget(targetId, form, categoryId));
-  const dataPoint = recordable && (await loadDataPoint(id, recordable.target));
-  if (!dataPoint) return;
+  if (!recordable) return;
   // As it was measured then: the target may have been configured anew since.
   const durationType = idsEqual(codeId, OBSERVATION_CODE_IDS.TotalDuration)
     ? 'TotalDuration'
@@ -60,8 +59,10 @@ async function rescore({ id, targetId, codeId, categoryId }: Observation): Promi
     formOfMeasureDetail: measureKindOfForm(form, { durationType }),
     ratePeriod: idsEqual(codeId, OBSERVATION_CODE_IDS.RatePerHour) ? 'perHour' : 'perMinute',
   } as const;
-  const score = summaryOfDataPoint(measured, dataPoint);
   await inTransaction(async (tx) => {
+    const dataPoint = await loadDataPoint(id, recordable.target);
+    if (!dataPoint) return;
+    const score = summaryOfDataPoint(measured, dataPoint);
     const [stored] = await tx.executeSql<SqlRow>('SELECT * FROM msemr_observation WHERE id = ?', [id]);
     const changed = Object.entries(score).filter(
       ([column, value]) => Number(stored?.[column] ?? 0) !== Number(value ?? 0),

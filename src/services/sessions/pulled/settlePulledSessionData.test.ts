@@ -8,6 +8,7 @@ import { watchDeliveries } from '../../../database/base/deliveryWatch';
 import { databaseService } from '../../../database/databaseService';
 import { combineGuids } from '../../../ground/ids/ids';
 import { refusedRowKey } from '../../../queries/refusedRows';
+import { rescoreManualDataPoints } from '../../observations/manualEntries/rescoreManualDataPoints';
 import { entryPlaceId } from '../../observations/manualEntries/writeDataPointEntries';
 import { primePull } from '../../sync/pull/primePull';
 import { applyPulledBatch } from '../../sync/pull/writes/applyPulledBatch';
@@ -221,23 +222,44 @@ it('keeps the score that another device has sent without any entries', async () 
   expect(await clinical.queued()).toEqual([]);
 });
 
-it('scores a data point that was corrected by hand on two devices from the trials that both have left', async () => {
-  await clinical.put('msemr_observation', {
-    id: 'by hand',
-    kvt_target_id: clinical.id('mia-trials'),
-    kvt_performer_id: clinical.id('clinician'),
-    msemr_code_id: OBSERVATION_CODE_IDS.DTTGoal,
-    msemr_valuerationumeratorvalue: 2,
-    msemr_valueratiodenominatorvalue: 2,
-    msemr_status: 'final',
+describe('a data point that was corrected by hand on two devices', () => {
+  const trials = async () => {
+    const [stored] = await clinical.rows("SELECT * FROM msemr_observation WHERE id = 'by hand'");
+    return [stored?.msemr_valuerationumeratorvalue, stored?.msemr_valueratiodenominatorvalue];
+  };
+  beforeEach(async () => {
+    await clinical.put('msemr_observation', {
+      id: 'by hand',
+      kvt_target_id: clinical.id('mia-trials'),
+      kvt_performer_id: clinical.id('clinician'),
+      msemr_code_id: OBSERVATION_CODE_IDS.DTTGoal,
+      msemr_valuerationumeratorvalue: 2,
+      msemr_valueratiodenominatorvalue: 2,
+      msemr_status: 'final',
+    });
+    const trial = { msemr_observation_id: 'by hand', msemr_obscomponentcode_id: DTT_YES_ID };
+    for (const place of [1, 2]) {
+      const row = { id: entryPlaceId('by hand', place), kvt_sequence: place, ...trial };
+      await clinical.put('msemr_observationcomponent', row);
+    }
+    await pull('msemr_observationcomponent', { id: entryPlaceId('by hand', 3), kvt_sequence: 3, ...trial });
   });
-  const trial = { msemr_observation_id: 'by hand', msemr_obscomponentcode_id: DTT_YES_ID };
-  for (const place of [1, 2]) {
-    const row = { id: entryPlaceId('by hand', place), kvt_sequence: place, ...trial };
-    await clinical.put('msemr_observationcomponent', row);
-  }
-  await pull('msemr_observationcomponent', { id: entryPlaceId('by hand', 3), kvt_sequence: 3, ...trial });
-  await settlePulledSessionData();
-  const [stored] = await clinical.rows("SELECT * FROM msemr_observation WHERE id = 'by hand'");
-  expect(stored).toMatchObject({ msemr_valuerationumeratorvalue: 3, msemr_valueratiodenominatorvalue: 3 });
+
+  it('is scored from the trials that both have left', async () => {
+    await settlePulledSessionData();
+    expect(await trials()).toEqual([3, 3]);
+  });
+
+  it('keeps the score of a correction that is saved at the same moment', async () => {
+    let rescored: Promise<void> | undefined;
+    await databaseService.transaction(async (tx) => {
+      rescored = rescoreManualDataPoints(new Set(['by hand']), clinical.id('clinician'));
+      // Whatever it can read before the correction is written.
+      for (let turn = 0; turn < 50; turn += 1) await new Promise((resolve) => setImmediate(resolve));
+      const lastTrial = entryPlaceId('by hand', 3);
+      await tx.executeSql('DELETE FROM msemr_observationcomponent WHERE id = ?', [lastTrial]);
+    });
+    await rescored;
+    expect(await trials()).toEqual([2, 2]);
+  });
 });
