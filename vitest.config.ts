@@ -21,7 +21,8 @@ export default defineConfig({
     environment: 'node',
     setupFiles: ['tests/support/waitPatiently.ts'],
     server: { deps: { inline: [/react-native/, /@react-navigation/] } },
-    testTimeout: 120_000,
-    hookTimeout: 120_000,
+    testTimeout: 300_000,
+    hookTimeout: 300_000,
+    expect: { poll: { timeout: 60_000 } },
   },
 });

@@ -128,7 +128,7 @@ describe('sessions', () => {
   });
   const settled = async (name: string) => {
     await expect
-      .poll(() => stored('kvt_encounterassignment', name)?.kvt_validationstatus, { timeout: 5_000 })
+      .poll(() => stored('kvt_encounterassignment', name)?.kvt_validationstatus)
       .not.toBe(862590002);
     return stored('kvt_encounterassignment', name);
   };

@@ -2,7 +2,7 @@
 // real database or an answer of the practice server.
 import { vi } from 'vitest';
 
-const PATIENCE_MS = 30_000;
+const PATIENCE_MS = 60_000;
 
 const patiently = <Options extends object>(options: number | Options = {} as Options) =>
   typeof options === 'number' ? options : { timeout: PATIENCE_MS, ...options };

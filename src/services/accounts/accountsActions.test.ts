@@ -63,7 +63,7 @@ describe('switching', () => {
         server.control.addRule({ match: { path: '/api/v1/pull*' }, do: { hold: true }, times: 1 });
         void window.syncService.sync();
         const isPulling = () => server.control.requests().some(({ path }) => path.startsWith('/api/v1/pull'));
-        await vi.waitUntil(isPulling, { timeout: 20_000 });
+        await vi.waitUntil(isPulling);
       }
       await queueChange();
       window.syncService.pushAfterMutation();

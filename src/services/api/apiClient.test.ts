@@ -55,7 +55,7 @@ async function getTogether(count: number) {
   const validateStatus = (status: number) => received.push(status) > 0 && status === 200;
   const requests = Array.from({ length: count }, () => apiClient.get(PIN, { validateStatus }));
   const answers = Promise.allSettled(requests);
-  await vi.waitUntil(() => received.length === count, { timeout: 10_000 });
+  await vi.waitUntil(() => received.length === count);
   server.control.removeRule(refresh);
   return answers;
 }

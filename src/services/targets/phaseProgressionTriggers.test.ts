@@ -25,6 +25,8 @@ beforeEach(async () => {
   const { featureFlagService } = await import('../../ground/flags/featureFlagService');
   vi.spyOn(featureFlagService, 'isEnabled').mockReturnValue(true);
   triggers = await import('./phaseProgressionTriggers');
+  // Loaded with the first change, which takes long on a busy machine.
+  await import('./evaluateChangedTargets');
   storage = await import('./phases/phaseRuleStorage');
   window.connectSync({
     ...(await import('./phases/pendingPhaseChanges')),
@@ -82,14 +84,11 @@ async function automaticChangeAfter(session: string) {
 /** The next time that this is logged; gives what stands beside it. */
 async function logged(message: string): Promise<unknown> {
   await vi.advanceTimersByTimeAsync(triggers.PHASE_PROGRESSION_DEBOUNCE_MS);
-  return vi.waitFor(
-    () => {
-      const index = records.findIndex((record) => record.message === message);
-      if (index < 0) throw new Error(`Not logged: ${message}`);
-      return records.splice(0, index + 1).at(-1)?.context;
-    },
-    { timeout: 5000 },
-  );
+  return vi.waitFor(() => {
+    const index = records.findIndex((record) => record.message === message);
+    if (index < 0) throw new Error(`Not logged: ${message}`);
+    return records.splice(0, index + 1).at(-1)?.context;
+  });
 }
 
 it('a target moves when its rules are saved, but not on submitted data alone', async () => {

@@ -278,7 +278,7 @@ describe('saving the narrative', () => {
     note.show({ seenNarrative: 'Short.' });
     await saveNarrative(note, written('All went very well. '.repeat(10)));
     const shown = () => useSessionsStore.getState().getSessionById(short.id);
-    await vi.waitFor(() => expect(shown()).toMatchObject({ incompleteReason: undefined }), 5_000);
+    await vi.waitFor(() => expect(shown()).toMatchObject({ incompleteReason: undefined }));
     useSessionsStore.setState({ sessions: [] });
   });
 

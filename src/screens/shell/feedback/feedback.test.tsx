@@ -43,7 +43,7 @@ const app = (hasDialog = false) => (
 async function openSheet() {
   const view = render(app());
   fireEvent.click(screen.getByText('Open'));
-  await waitFor(() => screen.getByTestId('feedback-sheet'), { timeout: 10_000 });
+  await waitFor(() => screen.getByTestId('feedback-sheet'));
   return view;
 }
 

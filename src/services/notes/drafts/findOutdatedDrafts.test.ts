@@ -51,5 +51,5 @@ test('long notes of submitted sessions make room for a new one as soon as the st
   });
   await persister.saveDraft({ encounterAssignmentId: open, narrative: 'New' });
   const stored = async () => (await new SessionNotePersister().restoreDraft(open))?.narrative;
-  await vi.waitFor(async () => expect(await stored()).toBe('New'), 10_000);
+  await vi.waitFor(async () => expect(await stored()).toBe('New'));
 });

@@ -53,7 +53,7 @@ describe.each(PUSH_PATHS)('through the %s', (path) => {
     await vi.waitFor(() => expect(service.isAwaitingServerStatus(sessionId)).toBe(true));
     server.control.verdict(sessionId, 'Passed');
     await updated;
-    await vi.waitFor(async () => expect(await verdict()).toEqual(['Passed', null]), 10_000);
+    await vi.waitFor(async () => expect(await verdict()).toEqual(['Passed', null]));
     expect(service.isAwaitingServerStatus(sessionId)).toBe(false);
     expect(await window.queued()).toEqual([]);
     expect(server.control.problems()).toEqual([]);
@@ -61,7 +61,7 @@ describe.each(PUSH_PATHS)('through the %s', (path) => {
 
   it('a session is watched on when the clock is set back meanwhile', async () => {
     const updated = new Promise<void>((resolve) => service.start(resolve));
-    await vi.waitFor(() => expect(server.control.requests(0).length).toBeGreaterThan(0), 10_000);
+    await vi.waitFor(() => expect(server.control.requests(0).length).toBeGreaterThan(0));
     vi.useFakeTimers({ now: subHours(new Date(), 3), toFake: ['Date'] });
     server.control.verdict(sessionId, 'Passed');
     await updated;

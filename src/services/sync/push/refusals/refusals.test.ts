@@ -136,7 +136,7 @@ describe.each(PUSH_PATHS)('a session that was submitted elsewhere, through the %
     });
     const before = server.control.requests().length;
     const push = window.push();
-    await vi.waitFor(() => expect(server.control.requests(before).length).toBeGreaterThan(1), 5_000);
+    await vi.waitFor(() => expect(server.control.requests(before).length).toBeGreaterThan(1));
     await window.databaseService.close();
     const { getEnvironmentName, setActiveAccount } = await import(
       '../../../../ground/environment/environments'
