@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it } from 'vitest';
 import { setUpClinicalDb } from '../../../tests/support/database/clinicalDb';
+import { databaseService } from '../../database/databaseService';
 import { fetchDriveTimeLocations, fetchDriveTimeRoute } from './driveTime';
-import { updateEncounterAssignment } from './sessions';
 
 const clinical = setUpClinicalDb();
 beforeEach(() => clinical.reset());
@@ -52,7 +52,7 @@ describe('the drive of a session', () => {
       mileageSource: null,
       hasQueuedChange: false,
     });
-    await updateEncounterAssignment(id, {
+    await databaseService.updateRecord('kvt_encounterassignment', id, {
       kvt_authorizationservice_id: clinical.id('mia-authorized-drive'),
       kvt_location_id: clinic,
       kvt_endlocation_id: 'not-on-this-device',

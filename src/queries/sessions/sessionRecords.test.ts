@@ -6,6 +6,7 @@ import { databaseService } from '../../database/databaseService';
 import { getLearnersByDate } from '../learners/learners';
 import { getLocationsByLearner, locationExists } from '../learners/locations';
 import { getServicesByLearnerAndDate, getServiceUtilizationForPatient } from '../learners/services';
+import { inTransaction } from '../queuedWrites';
 import { getRecordById } from '../records';
 import { getWeekStartDay } from '../weekStartDay';
 import { fetchDriveTimeLocations } from './driveTime';
@@ -16,7 +17,7 @@ import {
   getAssignmentStatusForEncounter,
   getSessionEditMetadata,
   getSessionForEdit,
-  updateEncounterAssignment,
+  rewriteSession,
   updateEncounterAssignmentLocalOnly,
 } from './sessions';
 import {
@@ -50,9 +51,10 @@ describe('the row of a session', () => {
     const refuse = () => {
       throw new Error('closed');
     };
-    await expect(updateEncounterAssignment(id, { statuscode: 'Draft' }, refuse)).rejects.toThrow('closed');
+    await expect(rewriteSession(id, refuse)).rejects.toThrow('closed');
     expect(await clinical.queued()).toEqual([]);
-    await updateEncounterAssignment(id, { kvt_startlatitude: 40.7, kvt_startlongitude: -74 });
+    const place = { kvt_startlatitude: 40.7, kvt_startlongitude: -74 };
+    await rewriteSession(id, () => ({ fields: place }), inTransaction);
     expect(await clinical.queuedChanges()).toMatchObject([
       { operation: 'update', recordId: id, dirtyFields: '["kvt_startlatitude","kvt_startlongitude"]' },
     ]);

@@ -179,22 +179,6 @@ export type SessionFields = FieldsOf<'kvt_encounterassignment'>;
 // --- Writes ---------------------------------------------------------------------------------------
 
 /**
- * For callers outside this program. The check runs inside the transaction, before anything is written; the change waits for
- * the next push.
- */
-export function updateEncounterAssignment(
-  sessionId: string,
-  fields: SessionFields,
-  beforeWrite?: () => void,
-): Promise<void> {
-  return databaseService.updateRecordFields(SESSIONS, sessionId, fields, {
-    enqueue: true,
-    coerceBooleans: true,
-    beforeWrite,
-  });
-}
-
-/**
  * For what follows from the session as it stands: a sync may bring other times at any moment, and those that were read
  * before would be mixed with them. Gives what was decided; with null nothing is written. `write`: `inTransaction` for what
  * isn't to be sent by itself.

@@ -1,6 +1,5 @@
 // Writes of sessions: planning, moving, starting, ending, canceling and signing them.
 
-import { getAssignmentById, updateEncounterAssignment } from '../../../src/queries/sessions/sessions';
 import { createEncounterService } from '../../../src/services/sessions/editing/createEncounterService';
 import { editEncounterService } from '../../../src/services/sessions/editing/editEncounterService';
 import { readDate, replannedFields } from '../../../src/services/sessions/editing/sessionPeriod';
@@ -10,9 +9,11 @@ import { storeStartPlace } from '../../../src/services/sessions/start/storeStart
 import { writeSessionStart } from '../../../src/services/sessions/start/writeSessionStart';
 import { recordCaregiverSignature } from '../../../src/services/signing/recordSignatures';
 import { MILEAGE_SOURCE_CODES } from '../../../src/shared/sessions/driveTime';
-import { NothingFitsError, type Scene, type WriterCalls } from './Scene';
+import { writeStatusChange } from '../../../src/stores/sessions/trackedWrites';
+import type { Scene, WriterCalls } from './Scene';
 
 const HOUR_MS = 3_600_000;
+const NO_CHECK = () => undefined;
 const IS_RUNNING = "s.statuscode = 'InProgress'";
 const IS_PLANNED = "s.statuscode = 'Scheduled'";
 
@@ -48,12 +49,12 @@ export const SESSION_CALLS: WriterCalls = {
   },
   async writeSessionStart(scene) {
     const { id, startsAt } = await scene.session(IS_PLANNED);
-    await writeSessionStart(id, readDate(startsAt) ?? new Date(), () => undefined);
+    await writeSessionStart(id, readDate(startsAt) ?? new Date(), NO_CHECK);
   },
   async storeStartPlace(scene) {
     const { id: sessionId } = await scene.session(IS_RUNNING);
     const position = { latitude: scene.number() + 0.123_456, longitude: -scene.number() - 0.654_321 };
-    await storeStartPlace({ sessionId, startedAt: null, position, beforeWrite: () => undefined });
+    await storeStartPlace({ sessionId, startedAt: null, position, beforeWrite: NO_CHECK });
   },
   async 'EndSessionService.endSession'(scene) {
     const { id: encounterAssignmentId, startsAt } = await scene.session(IS_RUNNING);
@@ -65,18 +66,16 @@ export const SESSION_CALLS: WriterCalls = {
     const { id: encounterServiceId, startsAt } = await scene.session(IS_RUNNING);
     await EndObservationsService.endObservations({ encounterServiceId, endedAt: halfAnHourAfter(startsAt) });
   },
-  async 'updateEncounterAssignment to cancel'(scene) {
+  async 'writeStatusChange to cancel'(scene) {
     const fields = { statuscode: 'Canceled', kvt_cancellationreason: 'StudentAbsence' };
-    await updateEncounterAssignment((await scene.session(IS_PLANNED)).id, fields);
+    await writeStatusChange((await scene.session(IS_PLANNED)).id, () => fields, NO_CHECK);
   },
-  async 'updateEncounterAssignment to plan anew'(scene) {
+  async 'writeStatusChange to plan anew'(scene) {
     const id = await scene.id(
       "SELECT id FROM kvt_encounterassignment WHERE statuscode = 'Canceled' ORDER BY id",
     );
-    const session = await getAssignmentById(id);
-    if (!session) throw new NothingFitsError(id);
-    const fields = { statuscode: 'Scheduled', kvt_cancellationreason: null, ...replannedFields(session) };
-    await updateEncounterAssignment(id, fields);
+    const scheduled = { statuscode: 'Scheduled', kvt_cancellationreason: null };
+    await writeStatusChange(id, (session) => ({ ...scheduled, ...replannedFields(session) }), NO_CHECK);
   },
   async recordCaregiverSignature(scene) {
     const { id: encounterAssignmentId } = await scene.session();

@@ -1,6 +1,7 @@
 import { Alert } from 'react-native';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { setUpClinicalDb } from '../../../../tests/support/database/clinicalDb';
+import { databaseService } from '../../../database/databaseService';
 import * as environmentVariables from '../../../queries/environmentVariables';
 import * as sessions from '../../../queries/sessions/sessions';
 import { readServerRecords } from '../../sync/push/rows/readServerRecords';
@@ -65,19 +66,21 @@ describe('the times on the server', () => {
     });
     const refresh = () => SessionRefreshService.fetchAndApplyRemoteSession(session());
     // A shorter session than the one that the office has moved meanwhile.
-    await sessions.updateEncounterAssignment(session(), { kvt_duration: 45 });
+    await databaseService.updateRecord('kvt_encounterassignment', session(), { kvt_duration: 45 });
     expect(await refresh()).toMatchObject({ changed: false });
     expect(await sessions.getAssignmentById(session())).toEqual({ ...stored, duration: 45 });
     await clinical.clearQueue();
     // Its real end is no reason to keep the plan.
-    await sessions.updateEncounterAssignment(session(), { kvt_actualperiodend: '2026-03-02 10:50:00' });
+    await databaseService.updateRecord('kvt_encounterassignment', session(), {
+      kvt_actualperiodend: '2026-03-02 10:50:00',
+    });
     expect(await refresh()).toMatchObject({ changed: true });
     expect(await sessions.getAssignmentById(session())).toMatchObject(moved);
     expect(await clinical.queued()).toEqual(['update kvt_encounterassignment']);
   });
 
   it('come with whatever else others have changed, which the submit would replace', async () => {
-    await sessions.updateEncounterAssignment(session(), { kvt_endlatitude: 42 });
+    await databaseService.updateRecord('kvt_encounterassignment', session(), { kvt_endlatitude: 42 });
     const place = { kvt_startlatitude: 41.5, kvt_endlatitude: 7 };
     serverHolds({ ...place, kvt_encounterpractitioner: clinical.id('supervisor'), version: '7' });
     const answer = await SessionRefreshService.fetchAndApplyRemoteSession(session());

@@ -110,10 +110,8 @@ describe('a record with a queued change', () => {
     await pull({ tables: [table] });
     const id = window.id('session-canceled');
     const scheduled = { statuscode: 'Scheduled', kvt_cancellationreason: null };
-    const { getAssignmentById, updateEncounterAssignment } = await import(
-      '../../../queries/sessions/sessions'
-    );
-    await updateEncounterAssignment(id, scheduled);
+    const { getAssignmentById } = await import('../../../queries/sessions/sessions');
+    await window.databaseService.updateRecord(table, id, scheduled);
     server.control.changeRow('north', table, id, { statuscode: onServer, kvt_duration: 61 });
     await pull({ tables: [table] });
     expect(await getAssignmentById(id)).toMatchObject({ statuscode: expected });

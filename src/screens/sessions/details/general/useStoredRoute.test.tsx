@@ -5,7 +5,7 @@ import { Text } from 'react-native';
 import { afterEach, it, vi } from 'vitest';
 import { setUpClinicalDb } from '../../../../../tests/support/database/clinicalDb';
 import { createPlainStack } from '../../../../../tests/support/screens/plainStack';
-import { updateEncounterAssignment } from '../../../../queries/sessions/sessions';
+import { databaseService } from '../../../../database/databaseService';
 import type { Session } from '../../../../services/sessions/list/Session';
 import { syncService } from '../../../../services/sync/syncService';
 import { useStoredRoute } from './useStoredRoute';
@@ -26,7 +26,7 @@ const Form = () => null;
 it('shows the miles that were just corrected in the form over it', async () => {
   session = { id: clinical.id('session-ready') } as Session;
   const drive = { kvt_endlocation_id: clinical.id('clinic'), kvt_mileagesource: 862590001 };
-  await updateEncounterAssignment(session.id, { ...drive, kvt_mileage: 12.5 });
+  await databaseService.updateRecord('kvt_encounterassignment', session.id, { ...drive, kvt_mileage: 12.5 });
   render(
     <NavigationContainer ref={navigation}>
       <Stack.Navigator>
@@ -37,7 +37,7 @@ it('shows the miles that were just corrected in the form over it', async () => {
   );
   await screen.findByText('12.5 miles');
   await act(async () => navigation.navigate('SessionScheduling'));
-  await updateEncounterAssignment(session.id, { kvt_mileage: 20 });
+  await databaseService.updateRecord('kvt_encounterassignment', session.id, { kvt_mileage: 20 });
   await act(async () => navigation.goBack());
   await screen.findByText('20 miles');
 });

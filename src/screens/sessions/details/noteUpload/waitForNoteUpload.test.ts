@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { setUpClinicalDb } from '../../../../../tests/support/database/clinicalDb';
-import { updateEncounterAssignment } from '../../../../queries/sessions/sessions';
+import { databaseService } from '../../../../database/databaseService';
 import * as pushes from '../../../../services/sessions/submit/pushSessionQueue';
 import { type NoteUploadCallbacks, waitForNoteUpload } from './waitForNoteUpload';
 
@@ -30,7 +30,8 @@ const watch = () => {
   } satisfies NoteUploadCallbacks);
 };
 const settled = () => vi.waitUntil(() => reports.at(-1)?.startsWith('settled'));
-const queueChange = () => updateEncounterAssignment(sessionId(), { kvt_cancellationreason: null });
+const queueChange = () =>
+  databaseService.updateRecord('kvt_encounterassignment', sessionId(), { kvt_cancellationreason: null });
 
 beforeEach(async () => {
   reports = [];

@@ -2,7 +2,6 @@ import { describe, expect, it } from 'vitest';
 import { setUpClinicalDb } from '../../../../../tests/support/database/clinicalDb';
 import { watchDeliveries } from '../../../../database/base/deliveryWatch';
 import { databaseService } from '../../../../database/databaseService';
-import { updateEncounterAssignment } from '../../../../queries/sessions/sessions';
 import { primePull } from '../primePull';
 import { applyPulledBatch } from './applyPulledBatch';
 import { guardInProgressStatus, trackedInProgressSessionId } from './inProgressPullGuard';
@@ -55,7 +54,7 @@ describe('the session that runs on this device', () => {
     if (!state) throw new Error('no such table');
     const rows = { columns: ['id', 'statuscode'], values: [[id, 862590000]] };
     const plan = await planPulledBatch(state, rows, watchDeliveries(), false);
-    await updateEncounterAssignment(id, { statuscode: 'ReadytoSubmit' });
+    await databaseService.updateRecord('kvt_encounterassignment', id, { statuscode: 'ReadytoSubmit' });
     await applyPulledBatch(plan, () => undefined);
     expect(await clinical.rows(`SELECT statuscode FROM ${TABLE} WHERE id = ?`, id)).toEqual([
       { statuscode: 'ReadytoSubmit' },
