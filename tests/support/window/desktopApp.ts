@@ -7,6 +7,7 @@ import { tmpdir } from 'node:os';
 import { dirname, join, resolve } from 'node:path';
 import { type Browser, chromium, type Page } from 'playwright-core';
 import type { PracticeServer } from '../../../practice-server/startPracticeServer';
+import { openUnpackedDevTools } from './unpackedDevTools';
 
 const ROOT = resolve(import.meta.dirname, '../../..');
 const START_TIMEOUT_MS = 60_000;
@@ -59,7 +60,8 @@ export async function launchDesktopApp(options: DesktopAppOptions = {}): Promise
 }
 
 async function connect(host: RunningHost): Promise<Omit<DesktopApp, keyof RunningHost>> {
-  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${host.debugPort}`);
+  const devTools = await openUnpackedDevTools(host.debugPort);
+  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${devTools}`);
   const page = await host.waitFor('window', () => browser.contexts()[0]?.pages()[0]);
   // Without a listener the test driver would answer the closing window's question itself.
   page.on('dialog', () => {});
