@@ -111,15 +111,22 @@ export function deleteAbcObservation(observationId: string): Promise<void> {
   return changeAndSend((tx) => deleteWithParts(tx, OBSERVATION, observationId));
 }
 
-/** False, and it stays, when it was finished meanwhile: on another device or in another tab. */
+/**
+ * False, and it stays, when it was finished meanwhile: on another device or in another tab. Throws `SubmittedMeanwhileError` once
+ * its session has been submitted.
+ */
 export function discardUnfinishedObservation(observationId: string): Promise<boolean> {
   return changeAndSend(async (tx) => {
-    const [stored] = await tx.executeSql<{ isUnfinished: number }>(
-      `SELECT ${hasObservationStatusSql('o', 'preliminary')} AS isUnfinished FROM ${OBSERVATION} o WHERE o.id = ?`,
+    const [stored] = await tx.executeSql<{ isUnfinished: number; sessionId: string | null }>(
+      `SELECT ${hasObservationStatusSql('o', 'preliminary')} AS isUnfinished, o.kvt_encounterservice_id AS sessionId
+       FROM ${OBSERVATION} o WHERE o.id = ?`,
       [observationId],
     );
-    if (stored?.isUnfinished) await deleteWithParts(tx, OBSERVATION, observationId);
-    return !stored || Boolean(stored.isUnfinished);
+    if (!stored) return true;
+    if (!stored.isUnfinished) return false;
+    if (stored.sessionId) await requireOpenRecord(tx, stored.sessionId);
+    await deleteWithParts(tx, OBSERVATION, observationId);
+    return true;
   });
 }
 

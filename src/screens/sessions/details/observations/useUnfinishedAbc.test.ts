@@ -2,6 +2,7 @@ import { beforeEach, expect, it, vi } from 'vitest';
 import { catchAlerts } from '../../../../../tests/support/alerts';
 import { setUpClinicalDb } from '../../../../../tests/support/database/clinicalDb';
 import { databaseService } from '../../../../database/databaseService';
+import { SESSION_SUBMITTED_TEXT } from '../../../../services/observations/collectionGating';
 import { useAbcObservationStore } from '../../../../stores/observations/useAbcObservationStore';
 import { discardUnfinishedAbc } from './useUnfinishedAbc';
 
@@ -53,6 +54,14 @@ it('keeps one that was finished on another device while the question was open', 
   expect(await stored()).toHaveLength(1);
   expect(alerts.last()?.title).toBe('Observation Kept');
   expect(useAbcObservationStore.getState().unfinished).toEqual([]);
+});
+
+it('keeps one, and says why, when its session was submitted on another device while the question was open', async () => {
+  await discard(() =>
+    clinical.rows("UPDATE kvt_encounterassignment SET statuscode = 'Submitted' WHERE id = ?", sessionId()),
+  );
+  expect(await stored()).toHaveLength(1);
+  expect(alerts.last()?.message).toBe(SESSION_SUBMITTED_TEXT);
 });
 
 it('tells when an observation could not be discarded: it goes on holding up the end of the session', async () => {

@@ -10,6 +10,7 @@ import { logger } from '../../../../ground/logger/logger';
 import { ask } from '../../../../ground/platform/ask';
 import { refusedWriteMessage } from '../../../../ground/platform/CommandAdmissionClosedError';
 import type { AbcSessionObservation } from '../../../../services/behaviors/abcObservations';
+import { isRefusedForGood } from '../../../../services/observations/persistence/requireOpenRecord';
 import { useAbcObservationStore } from '../../../../stores/observations/useAbcObservationStore';
 
 const NONE: readonly AbcSessionObservation[] = [];
@@ -45,6 +46,10 @@ export async function discardUnfinishedAbc(item: AbcSessionObservation, sessionI
     const { discardEvent } = useAbcObservationStore.getState();
     if (!(await discardEvent(item.observationId, sessionId))) Alert.alert('Observation Kept', FINISHED_TEXT);
   } catch (error) {
+    if (isRefusedForGood(error)) {
+      Alert.alert('Observation Kept', error.message);
+      return;
+    }
     log.warn('Failed to discard ABC observation', error);
     Alert.alert(
       'Error',
