@@ -70,7 +70,7 @@ export function computeScoreChartLayout(input: ScoreChartLayoutInput): ScoreChar
   });
   const hasDays = readableDays.length > 0;
   const markers = hasDays ? changeMarkers(historyItems, window, input) : [];
-  const largest = days.reduce((most, { score }) => Math.max(most, score), 1);
+  const largest = days.reduce((most, { score }) => Math.max(most, score), 0);
   const yTicks = chartUnitOf(measure) === 'percent' ? PERCENT_TICKS : chartYTicks(largest, measure);
   const topTick = yTicks[0] ?? 1;
   const { baseWidth, ...timeScale } = window;

@@ -1,6 +1,7 @@
 // One value for each day on which a target has data.
 import type { HistoryItem } from '../../queries/targets/historyItem';
 import { addsUp } from '../../shared/measures/MEASURES';
+import { roundToTwoDecimals } from '../../shared/targets/rates';
 import { chartDayStartMs, chartUnitOf, chartValue, sessionKeyOf } from './chartScores';
 
 export interface DailyScore {
@@ -52,7 +53,8 @@ export function dailyScores(
     const value = isSummed
       ? sumOf(ofDay.map(({ value }) => value))
       : meanOfSessions(ofDay, unit === 'percent');
-    const score = Math.round(value * 10) / 10;
+    // In a tenth of an event per minute there are six an hour.
+    const score = unit === 'rate' ? roundToTwoDecimals(value) : Math.round(value * 10) / 10;
     return {
       dayMs,
       score: durationIsMinutes ? score / 60 : score,

@@ -4,7 +4,7 @@ import { colors } from '../../ground/theme/themeTokens';
 import { chartDateLabels } from './chartDateLabels';
 import { parseChartScore } from './chartScores';
 import { reportRangeOf } from './chartWindow';
-import { chartYTicks } from './chartYTicks';
+import { chartYTicks, formatChartTickLabel } from './chartYTicks';
 import { computeScoreChartLayout, type ScoreChartLayoutInput } from './computeScoreChartLayout';
 import { layoutMarkerPills } from './layoutMarkerPills';
 
@@ -53,6 +53,7 @@ it.each([
 it('chooses ticks that hold the largest value', () => {
   expect(chartYTicks(7, 'Count')).toEqual([10, 8, 6, 4, 2, 0]);
   expect(chartYTicks(0, 'Count')[0]).toBe(5);
+  expect(chartYTicks(0, 'Rate')[0]).toBe(5);
   expect(chartYTicks(12_000, 'Rate')[0]).toBe(50_000);
   expect(chartYTicks(12_000, 'Count')[0]).toBe(5000);
 });
@@ -89,6 +90,20 @@ describe('the points', () => {
     ];
     expect(scoresOf(entries, { measure: 'Rate', ratePeriod: 1 })).toEqual([12, 30]);
     expect(scoresOf(entries, { measure: 'Rate', ratePeriod: null })).toEqual([0.2, 0.5]);
+  });
+
+  it('show how a rate falls also where there is less than one event in a minute', () => {
+    const falling = ['0.14/min', '0.07/min', '0/min'].map((score, day) => ({ day: day + 1, score }));
+    const { scoredPoints, yTicks } = layoutOf(falling, { measure: 'Rate', ratePeriod: 0 });
+    expect(scoredPoints.map(({ score }) => score)).toEqual([0.14, 0.07, 0]);
+    expect(yTicks.map((tick) => formatChartTickLabel(tick, 'Rate', false))).toEqual([
+      '0.25',
+      '0.2',
+      '0.15',
+      '0.1',
+      '0.05',
+      '0.0',
+    ]);
   });
 
   it('leave out what is not final, excluded, or has too few trials', () => {

@@ -431,6 +431,7 @@ describe('the history of a target', () => {
     ['RatePerHour', 1800, 45, 1.25, '1.3/hr'],
     ['RatePerMinute', 60, 1, 12, '12/min'],
     ['RatePerMinute', 3600, 2, 0.03, '0.03/min'],
+    ['RatePerMinute', 7200, 17, 0.14, '0.14/min'],
     ['RatePerMinute', 3600, 0, 0, '0/min'],
     ['Count', null, null, 0, '0'],
     ['Count', null, null, null, '—'],

@@ -2,6 +2,7 @@
 import { OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
 import { FORMS, measureFormOfObservation } from '../../shared/measures/MEASURES';
 import type { RecordedForm } from '../../shared/measures/Measure';
+import { roundToTwoDecimals } from '../../shared/targets/rates';
 
 export type HistoryChangeType = 'phaseChange' | 'conditionChange' | 'promptChange' | 'stepChange';
 export type HistoryItemType = RecordedForm | 'note' | HistoryChangeType;
@@ -126,8 +127,9 @@ export function scoreDisplayOf(codeId: string, score: StoredScore): string | nul
   }
 }
 
-/** With one decimal, but never as 0 for something that happened. */
-const rateNumber = (rate: number): number => Math.round(rate * 10) / 10 || Math.round(rate * 100) / 100;
+/** With one decimal; below 1, where that would hide how a rate changes, with two. */
+const rateNumber = (rate: number): number =>
+  rate < 1 ? roundToTwoDecimals(rate) : Math.round(rate * 10) / 10;
 
 const ratioText = (correct: number, trials: number) =>
   `${correct}/${trials} (${Math.round((correct / trials) * 100)}%)`;
