@@ -37,6 +37,7 @@ it('reports what was done, folds sections away, and opens targets and goals', as
   expect(screen.getByLabelText(/^Total Sessions: [1-9]/)).toBeTruthy();
   expect(screen.getByLabelText(/^Targets Addressed: [1-9]/)).toBeTruthy();
   expect(screen.getByText(/^Mastered on: /)).toBeTruthy();
+  expect(screen.queryByText(/may be missing/)).toBeNull();
 
   fireEvent.click(await button('Targets in progress section, expanded'));
   expect(screen.queryByRole('button', { name: 'Names colors' })).toBeNull();
@@ -69,6 +70,8 @@ it('says when nothing happened, or when the learner is not there', async () => {
   const quiet = { startDate: '2001-01-01', endDate: '2001-01-31' };
   renderRoute('ActivityReport', params(quiet), ActivityReportScreen, []);
   await screen.findByText('There is no target activity within the selected date range.');
+  // The device doesn't know.
+  screen.getByText(/^Data from before .* may be missing\. To have them here, /);
   cleanup();
   renderRoute('ActivityReport', params({ patientId: 'unknown' }), ActivityReportScreen, []);
   await screen.findByText('Patient not found.');

@@ -30,6 +30,7 @@ function reportText(rows: readonly Partial<AbcReportingRow>[], statusLabel: stri
     range: allTime,
     ...buildAbcChartData(observed, { days: null, nowMs: generatedAt.getTime() }),
     generatedAt,
+    missingNote: 'Data from before May 2023 may be missing.',
   });
   return html
     .replace(/<style>.*<\/style>/s, '')
@@ -42,7 +43,9 @@ it('says that there is nothing in the range, or nothing to chart', () => {
   expect(empty).toContain('|Observations|0|All time|Most common antecedent|—|Most common consequence|—|');
   expect(empty).toContain('|No ABC observations in this date range yet.|');
   expect(empty).not.toContain('Observation History');
-  expect(empty).toContain('|Throwing / ABC Observation|All time · Generated 3/08/24 2:05 PM|');
+  expect(empty).toContain(
+    '|Throwing / ABC Observation|All time · Generated 3/08/24 2:05 PM|Data from before May 2023 may be missing.|',
+  );
   const unanswered = reportText([{ isManualEntry: true }], 'In progress');
   expect(unanswered).toContain('|These observations have no antecedent or consequence to chart.|');
   expect(unanswered).toContain('|Mar 5, 2024|Ada Moss|Antecedent:| —|Consequence:| —|');

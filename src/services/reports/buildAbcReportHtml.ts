@@ -36,6 +36,8 @@ export interface AbcReportDocument {
   readonly report: AbcReport;
   readonly history: readonly AbcHistoryEntry[];
   readonly generatedAt: Date;
+  /** What the report may lack. */
+  readonly missingNote: string | null;
 }
 
 export const ABC_REPORT_TITLE = 'ABC Observation Report';
@@ -85,7 +87,7 @@ export function buildAbcHistoryRowHtml(entry: AbcHistoryEntry): string {
   return `<tr>${cells.map((cell) => `<td>${cell}</td>`).join('')}</tr>`;
 }
 
-function headerHtml({ header, range, generatedAt }: AbcReportDocument): string {
+function headerHtml({ header, range, generatedAt, missingNote }: AbcReportDocument): string {
   const { learnerName, path, objectiveTitle, statusLabel } = header;
   const place = [path, objectiveTitle].filter(Boolean).join(' / ');
   const status = statusLabel ? `<span class="pill">${escapeHtml(statusLabel)}</span> ` : '';
@@ -95,6 +97,7 @@ function headerHtml({ header, range, generatedAt }: AbcReportDocument): string {
     `<div>${escapeHtml(learnerName)}</div>`,
     `<div class="secondary">${escapeHtml(place)}</div>`,
     `<div class="muted">${status}${escapeHtml(generated)}</div>`,
+    missingNote ? `<div class="muted">${escapeHtml(missingNote)}</div>` : '',
     `<div class="muted">${PHI_NOTICE}</div></header>`,
   ].join('');
 }

@@ -1,8 +1,9 @@
 // The ABC observation report of one behaviour objective, made on this device from its own data.
-import { buildAbcChartData } from '../../shared/observations/abcChartData';
+import { buildAbcChartData, firstDayOfRange } from '../../shared/observations/abcChartData';
 import { formatFileTimestamp } from '../../shared/time/dates';
 import { listAbcReportRows } from '../behaviors/abcObservations';
 import type { AbcDateRange } from '../observations/abcDisplay';
+import { missingHistoryNote } from '../sync/backfill/historyBounds';
 import { type AbcReportHeader, buildAbcReportHtml } from './buildAbcReportHtml';
 import { printReportHtml } from './printReportHtml';
 
@@ -25,9 +26,11 @@ export async function exportAbcReport({
 }: AbcReportRequest): Promise<void> {
   const rows = await listAbcReportRows(goalId);
   const generatedAt = new Date();
-  const data = buildAbcChartData(rows, { days: range.days, nowMs: generatedAt.getTime() });
+  const [days, nowMs] = [range.days, generatedAt.getTime()];
+  const data = buildAbcChartData(rows, { days, nowMs });
+  const missingNote = missingHistoryNote(firstDayOfRange(days, nowMs));
   await printReportHtml({
-    html: buildAbcReportHtml({ header, range, ...data, generatedAt }),
+    html: buildAbcReportHtml({ header, range, ...data, generatedAt, missingNote }),
     filename: `ABC_Report_${formatFileTimestamp(generatedAt)}.pdf`,
     isCancelled: () => signal?.aborted ?? false,
     onReady,

@@ -98,16 +98,21 @@ export function abcSectionKind(sectionUrl: string | null | undefined): AbcSectio
   return sectionUrl === ABC_CONSEQUENCE_URL ? 'consequence' : 'context';
 }
 
+/** Null for all time. */
+export function firstDayOfRange(days: number | null, nowMs: number): Date | null {
+  const now = new Date(nowMs);
+  return days === null ? null : new Date(now.getFullYear(), now.getMonth(), now.getDate() - (days - 1));
+}
+
 function rowsInRange(
   rows: readonly AbcReportingRow[],
   days: number | null,
   nowMs: number,
 ): readonly AbcReportingRow[] {
-  if (days === null) return rows;
-  const now = new Date(nowMs);
-  const rangeStart = new Date(now.getFullYear(), now.getMonth(), now.getDate() - (days - 1)).getTime();
+  const firstDay = firstDayOfRange(days, nowMs);
+  if (!firstDay) return rows;
   // An unreadable date compares false and so belongs to all time only.
-  return rows.filter((row) => localDayStartMs(row.effectiveAtIso) >= rangeStart);
+  return rows.filter((row) => localDayStartMs(row.effectiveAtIso) >= firstDay.getTime());
 }
 
 const isChosen = (row: AbcReportingRow): row is ChosenRow => Boolean(row.sectionId && row.optionId);

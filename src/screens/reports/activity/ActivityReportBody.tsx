@@ -3,12 +3,14 @@ import { useIsFocused } from '@react-navigation/native';
 import { type ReactNode, useEffect, useMemo, useRef } from 'react';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { Touchable } from '../../../components/buttons/Touchable';
+import { MissingHistoryNote } from '../../../components/display/MissingHistoryNote';
 import { Spinner } from '../../../components/display/Spinner';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { Icon } from '../../../components/icons/Icon';
 import { useReadableColumnStyle } from '../../../components/page/layoutHooks';
 import { EDGE_TO_EDGE } from '../../../ground/theme/edgeToEdge';
 import { borderRadius, spacing, typography } from '../../../ground/theme/themeTokens';
+import { localDayStartDate } from '../../../shared/time/dates';
 import { ActivityReportGoalCard } from './ActivityReportGoalCard';
 import { ActivityReportTargetRow } from './ActivityReportTargetRow';
 import { formatReportDateRange } from './activityReportTexts';
@@ -52,6 +54,7 @@ export function ActivityReportBody(props: ActivityReportBodyProps) {
         <Text style={[styles.range, { color: palette.textSecondary }]}>
           {formatReportDateRange(startDate, endDate)}
         </Text>
+        <MissingHistoryNote firstDay={startDate ? localDayStartDate(startDate) : null} />
         <View style={styles.figures}>
           <ReportValueBox label="Total Sessions" value={data.totalSessions} />
           <ReportValueBox label="Targets Addressed" value={data.distinctTargetsCount} />

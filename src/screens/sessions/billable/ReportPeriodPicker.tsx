@@ -11,16 +11,15 @@ import { DatePickerModal } from '../../../components/modals/DatePickerModal';
 import type { WeekDay } from '../../../components/pickers/MonthCalendar';
 import { HEADER_MAX_FONT_SCALE } from '../../../ground/theme/layoutConstants';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
+import { type HistoryBounds, readHistoryBounds } from '../../../services/sync/backfill/historyBounds';
 import {
   formatPeriodRange,
-  type HistoryBounds,
   isSamePeriod,
   type PeriodAvailability,
   periodAvailability,
   periodOfDays,
   REPORT_PRESETS,
   type ReportPeriod,
-  readHistoryBounds,
   reportPeriodForPreset,
 } from './reportPeriods';
 

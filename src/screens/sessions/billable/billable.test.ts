@@ -6,6 +6,7 @@ import { NON_BILLABLE_CONTACT_ID } from '../../../config/clinicalIds';
 import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 import type { Session } from '../../../services/sessions/list/Session';
 import { backdatedSyncCheckpointKey } from '../../../services/sync/backfill/backfillCheckpoint';
+import { missingHistoryNote, readHistoryBounds } from '../../../services/sync/backfill/historyBounds';
 import {
   billableMinutes,
   classifyBillableSession,
@@ -17,7 +18,6 @@ import {
   formatPeriodRange,
   periodAvailability,
   periodOfDays,
-  readHistoryBounds,
   reportPeriodForPreset,
   reportPeriodLabel,
 } from './reportPeriods';
@@ -97,6 +97,10 @@ describe('report periods', () => {
     it('over six months, or as far as history is there while the rest is downloaded', () => {
       expect(readHistoryBounds(NOW)).toEqual({ from: new Date(2025, 9, 1), downloading: false });
       expect(availability('yearToDate')).toBe('available');
+      expect(missingHistoryNote(new Date(2025, 9, 1))).toBeNull();
+      for (const firstDay of [new Date(2025, 8, 30), null]) {
+        expect(missingHistoryNote(firstDay)).toBe('Data from before October 2025 may be missing.');
+      }
       const backfill = { fromDateIso: '2025', tableCounts: {}, monthsUpTo: 1 };
       // Somebody may have asked for the last month alone before the rest had come.
       const lastMonthOnly = { fromDateIso: '2026-02', tableCounts: {}, owedBefore: backfill };

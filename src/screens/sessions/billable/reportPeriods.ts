@@ -1,4 +1,4 @@
-// The periods that the billable hours can be summed over, their names, and how far back this device has sessions.
+// The periods that the billable hours can be summed over, their names, and whether this device has their sessions.
 import {
   type Day,
   endOfDay,
@@ -16,13 +16,7 @@ import {
   subDays,
   subMonths,
 } from 'date-fns';
-import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
-import {
-  type BackdatedCheckpoint,
-  backdatedSyncCheckpointKey,
-  monthsBrought,
-} from '../../../services/sync/backfill/backfillCheckpoint';
-import { historicalSyncFloorMonth } from '../../../services/sync/pull/requests/pullScope';
+import type { HistoryBounds } from '../../../services/sync/backfill/historyBounds';
 
 /** From the start of its first day to the end of its last. */
 export interface ReportPeriod {
@@ -40,8 +34,6 @@ export const REPORT_PRESETS: readonly { readonly preset: ReportPreset; readonly 
   { preset: 'last30Days', label: 'Last 30 days' },
   { preset: 'yearToDate', label: 'Year to date' },
 ];
-
-const MONTHS_PER_YEAR = 12;
 
 export const periodOfDays = (first: Date, last: Date): ReportPeriod => ({
   start: startOfDay(first),
@@ -89,27 +81,7 @@ export function reportPeriodLabel(period: ReportPeriod, now: Date, weekStartsOn:
 
 // --- How far back ---------------------------------------------------------------------------------------
 
-export interface HistoryBounds {
-  /** The first day whose sessions this device has. */
-  readonly from: Date;
-  /** Earlier ones are on their way. */
-  readonly downloading: boolean;
-}
-
 export type PeriodAvailability = 'available' | 'hidden' | 'beforeHistory';
-
-export function readHistoryBounds(now: Date = new Date()): HistoryBounds {
-  const checkpoint = preferencesStorage.getObject<Partial<BackdatedCheckpoint> | null>(
-    backdatedSyncCheckpointKey(),
-  );
-  const from = subMonths(startOfMonth(now), monthsBrought(checkpoint) - 1);
-  const floor = historicalSyncFloorMonth();
-  if (floor !== null) {
-    const fetchedFrom = new Date(Math.floor(floor / MONTHS_PER_YEAR), floor % MONTHS_PER_YEAR, 1);
-    if (isBefore(fetchedFrom, from)) return { from: fetchedFrom, downloading: false };
-  }
-  return { from, downloading: Boolean(checkpoint) };
-}
 
 export function periodAvailability({ start }: ReportPeriod, bounds: HistoryBounds): PeriodAvailability {
   if (!isBefore(start, bounds.from)) return 'available';

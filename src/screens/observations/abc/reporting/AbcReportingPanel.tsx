@@ -4,6 +4,7 @@ import { useFocusEffect } from '@react-navigation/native';
 import { type ReactNode, useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { Touchable } from '../../../../components/buttons/Touchable';
+import { MissingHistoryNote } from '../../../../components/display/MissingHistoryNote';
 import { Spinner } from '../../../../components/display/Spinner';
 import { useEventCallback } from '../../../../components/hooks/useEventCallback';
 import { useInFront } from '../../../../components/hooks/useInFront';
@@ -22,7 +23,11 @@ import {
   DEFAULT_ABC_DATE_RANGE_INDEX,
   EMPTY_VALUE_PLACEHOLDER,
 } from '../../../../services/observations/abcDisplay';
-import { type AbcReport, buildAbcChartData } from '../../../../shared/observations/abcChartData';
+import {
+  type AbcReport,
+  buildAbcChartData,
+  firstDayOfRange,
+} from '../../../../shared/observations/abcChartData';
 import { useNewestRun } from '../../../carePlan/useNewestRun';
 import { AbcCountBars } from './AbcCountBars';
 import { AbcObservationHistory } from './AbcObservationHistory';
@@ -158,6 +163,7 @@ function Report({ rows, range, isStale, behaviorName, theme, onObservationsLayou
         </Text>
       ) : null}
       <Tiles report={report} range={range} theme={theme} />
+      <MissingHistoryNote firstDay={firstDayOfRange(range.days, Date.now())} />
       {sections.length === 0 ? (
         <Notice
           icon="bar-chart-outline"

@@ -1,0 +1,34 @@
+// How far back this device has sessions and their data, and what figures of earlier days have to say about that.
+import { format, isBefore, startOfMonth, subMonths } from 'date-fns';
+import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
+import { historicalSyncFloorMonth } from '../pull/requests/pullScope';
+import { type BackdatedCheckpoint, backdatedSyncCheckpointKey, monthsBrought } from './backfillCheckpoint';
+
+export interface HistoryBounds {
+  /** The first day whose sessions this device has. */
+  readonly from: Date;
+  /** Earlier ones are on their way. */
+  readonly downloading: boolean;
+}
+
+const MONTHS_PER_YEAR = 12;
+
+export function readHistoryBounds(now: Date = new Date()): HistoryBounds {
+  const checkpoint = preferencesStorage.getObject<Partial<BackdatedCheckpoint> | null>(
+    backdatedSyncCheckpointKey(),
+  );
+  const from = subMonths(startOfMonth(now), monthsBrought(checkpoint) - 1);
+  const floor = historicalSyncFloorMonth();
+  if (floor !== null) {
+    const fetchedFrom = new Date(Math.floor(floor / MONTHS_PER_YEAR), floor % MONTHS_PER_YEAR, 1);
+    if (isBefore(fetchedFrom, from)) return { from: fetchedFrom, downloading: false };
+  }
+  return { from, downloading: Boolean(checkpoint) };
+}
+
+/** For figures from the day on, or of all time; null when nothing can be missing in them. */
+export function missingHistoryNote(firstDay: Date | null): string | null {
+  const { from } = readHistoryBounds();
+  if (firstDay && !isBefore(firstDay, from)) return null;
+  return `Data from before ${format(from, 'MMMM yyyy')} may be missing.`;
+}
