@@ -104,6 +104,19 @@ it('asks for the missing settings before anything else', async () => {
   expect(screen.queryByRole('button', { name: /Edit|objective|More actions/ })).toBeNull();
 });
 
+it('says that earlier data may be missing where the objective is older than those on this device', async () => {
+  const show = async () => {
+    open('mia-throwing-frequency');
+    fireEvent.click(await screen.findByRole('tab', { name: 'History tab' }));
+    await screen.findAllByRole('button', { name: /^Count, / });
+    return screen.queryByText(/^Data from before .* may be missing/) !== null;
+  };
+  expect(await show()).toBe(false);
+  cleanup();
+  await clinical.rows("UPDATE kvt_goallifecycleactivity SET kvt_changedon = '2020-01-01 10:00:00'");
+  expect(await show()).toBe(true);
+});
+
 it('narrows the data points to chosen people, and reads the history again when the server took one back', async () => {
   const performers = await clinical.rows<{ id: string }>(
     'SELECT id FROM msemr_observation WHERE kvt_target_id = ? ORDER BY id',

@@ -8,6 +8,7 @@ import {
   SCORE_CHART_EMPTY_MESSAGE,
 } from '../../../components/charts/chartConstants';
 import { TargetScoreChart, type TargetScoreChartProps } from '../../../components/charts/TargetScoreChart';
+import { MissingHistoryNote } from '../../../components/display/MissingHistoryNote';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { LONG_LIST_WINDOW } from '../../../components/lists/longList';
@@ -17,6 +18,7 @@ import { spacing } from '../../../ground/theme/themeTokens';
 import type { HistoryItem } from '../../../queries/targets/historyItem';
 import { summarizeHistoryItems } from '../../../queries/targets/targetHistory';
 import type { AbcDateRange } from '../../../services/observations/abcDisplay';
+import { localDayStartDate } from '../../../shared/time/dates';
 import { AbcReportingPanel } from '../../observations/abc/reporting/AbcReportingPanel';
 import { HistoryAddActionsCard } from './add/HistoryAddActionsCard';
 import { isAbcObservationObjective } from './add/isAbcObservationObjective';
@@ -70,6 +72,11 @@ export function TargetHistoryTab(props: TargetHistoryTabProps) {
       keyExtractor={({ id }) => id}
       initialNumToRender={15}
       ListHeaderComponent={<HistoryHeader {...props} />}
+      ListFooterComponent={
+        isAbcObservationObjective(props.formOfMeasure) ? null : (
+          <MissingHistoryNote firstDay={firstDayOf(historyItems)} />
+        )
+      }
       contentContainerStyle={[columnStyle, { paddingBottom: spacing.lg + bottomInset }]}
       style={[styles.list, CARD_AREA_STYLE]}
       renderItem={({ item, index }) => (
@@ -84,6 +91,9 @@ export function TargetHistoryTab(props: TargetHistoryTabProps) {
     />
   );
 }
+
+/** Changes of the phase are here however old they are: before the first of them there were no data. */
+const firstDayOf = (items: readonly HistoryItem[]): Date => localDayStartDate(items.at(-1)?.date);
 
 function HistoryHeader(props: TargetHistoryTabProps) {
   const { historyItems, targetId, formOfMeasure, normalisedStatus } = props;
