@@ -19,7 +19,11 @@ export async function loadSpentManualEntries(targetId: string, activityId?: stri
   const rule = await loadPhaseRule(change.ruleId);
   if (!rule) return new Set();
 
-  const scores = await loadSessionScores(targetId, { since: new Date(countedSince).toISOString() });
+  const scores = await loadSessionScores(targetId, {
+    since: new Date(countedSince).toISOString(),
+    // An entry that was made later has caused nothing, also when it is for the day of the change.
+    until: new Date(change.recordedAt).toISOString(),
+  });
   const last = scores.find(({ sessionId }) =>
     idsEqual(phaseChangeHistoryId(targetId, rule.id, sessionId), change.id),
   );

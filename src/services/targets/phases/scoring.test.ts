@@ -265,7 +265,7 @@ describe('a chained task analysis', () => {
   });
 });
 
-it('an entry that an automatic change counted is spent', async () => {
+it('an entry that an automatic change counted is spent, one made later for the same day is not', async () => {
   const targetId = clinical.id('mia-trials');
   const config = defaultPhaseProgressionConfig();
   const rule = config.rules.find(({ phase }) => phase === 'in-progress');
@@ -290,14 +290,17 @@ it('an entry that an automatic change counted is spent', async () => {
     kvt_lifecyclestatus: 'Completed',
     kvt_achievementstatus_id: 'bb0bef82-45e9-e911-a95d-000d3a36e933',
     kvt_changedon: at(3, '10:30:00'),
+    CreatedAt: at(3, '11:30:00'),
     kvt_phasechangecriteria_id: rule.id,
   });
+  const times = { msemr_effectivetypedatetime: at(3), CreatedAt: at(3, '12:00:00') };
+  await record('mia-trials', 4, 'yyy', { manual: true, observation: times });
   expect(await loadSpentManualEntries(targetId)).toEqual(new Set(['manual-3']));
   expect(await loadPhaseEvaluationInput(targetId)).toMatchObject({
     currentPhase: 'maintenance',
-    sessions: [],
+    sessions: [{ sessionId: 'manual-4' }],
   });
   const loadSpent = vi.fn(async () => new Set<string>());
-  expect((await loadPhaseEvaluationInput(targetId, 'ended', loadSpent))?.sessions).toHaveLength(1);
+  expect((await loadPhaseEvaluationInput(targetId, 'ended', loadSpent))?.sessions).toHaveLength(2);
   expect(loadSpent).toHaveBeenCalledOnce();
 });
