@@ -1,5 +1,6 @@
-// What stands under a score chart: days, each where the points of its day stand, or the months of a longer time.
-import { startOfDay, subDays } from 'date-fns';
+// What stands under a score chart: days, each where the points of its day stand, or the months of a longer time, each where it
+// begins.
+import { startOfDay, startOfMonth, subDays, subMonths } from 'date-fns';
 import { DAY_MS, MONTH_ABBREVIATIONS } from './chartConstants';
 import type { ScoreChartLayout } from './computeScoreChartLayout';
 
@@ -10,33 +11,54 @@ export interface DateLabel {
 
 const DAYS_WITH_DAY_LABELS = 90;
 /** What a label takes of the width, slanted as it is. */
-const LABEL_WIDTH = 26;
+const DAY_LABEL_WIDTH = 26;
+const MONTH_LABEL_WIDTH = 16;
+const SHORTEST_MONTH_MS = 28 * DAY_MS;
+const MONTH_STEPS = [1, 2, 3, 6, 12];
 
 export function chartDateLabels(layout: ScoreChartLayout): DateLabel[] {
-  const { xTickDates, visibleSpanMs } = layout;
-  return visibleSpanMs > DAYS_WITH_DAY_LABELS * DAY_MS
-    ? xTickDates.map(({ cx, date }) => ({ cx, text: monthOf(date) }))
-    : dayLabels(layout);
+  return layout.visibleSpanMs > DAYS_WITH_DAY_LABELS * DAY_MS ? monthLabels(layout) : dayLabels(layout);
+}
+
+/** Where they would stand too close, only some of each year. */
+function monthLabels(layout: ScoreChartLayout): DateLabel[] {
+  const { xTickDates, canvasStartMs, pxPerMs } = layout;
+  const end = xTickDates.at(-1);
+  if (!end) return [];
+  const hasRoom = (step: number) => step * SHORTEST_MONTH_MS * pxPerMs >= MONTH_LABEL_WIDTH;
+  const step = MONTH_STEPS.find(hasRoom) ?? 12;
+  const labels: DateLabel[] = [];
+  for (let month = startOfMonth(end.date); month.getTime() >= canvasStartMs; month = subMonths(month, 1)) {
+    const cx = (month.getTime() - canvasStartMs) * pxPerMs;
+    if (month.getMonth() % step !== 0 || cx > end.cx - MONTH_LABEL_WIDTH) continue;
+    if (!isCutAtFirst(cx, MONTH_LABEL_WIDTH, layout)) labels.push({ cx, text: monthOf(month) });
+  }
+  return labels;
 }
 
 /** As close together as the ticks are, counted back from the last day. */
 function dayLabels(layout: ScoreChartLayout): DateLabel[] {
-  const { xTickDates, canvasStartMs, canvasWidth, pxPerMs, visibleSpanMs, initialScrollX } = layout;
+  const { xTickDates, canvasStartMs, pxPerMs, initialScrollX } = layout;
   const end = xTickDates.at(-1);
   if (!end) return [];
   const tickMs = (end.date.getTime() - canvasStartMs) / (xTickDates.length - 1);
   const stepDays = Math.max(1, Math.round(tickMs / DAY_MS));
   const labels: DateLabel[] = [];
-  const openingEdge = canvasWidth - visibleSpanMs * pxPerMs;
   // The canvas of a report goes on after its last day.
   let day = startOfDay(initialScrollX === null ? end.date : subDays(end.date, 1));
   for (; day.getTime() >= canvasStartMs; day = subDays(day, stepDays)) {
-    const cx = Math.min((day.getTime() - canvasStartMs) * pxPerMs, end.cx - LABEL_WIDTH);
-    // The view that the chart opens with would cut this one in two.
-    if (initialScrollX === null && cx < openingEdge && cx > openingEdge - LABEL_WIDTH) continue;
+    const cx = Math.min((day.getTime() - canvasStartMs) * pxPerMs, end.cx - DAY_LABEL_WIDTH);
+    if (isCutAtFirst(cx, DAY_LABEL_WIDTH, layout)) continue;
     labels.push({ cx, text: `${monthOf(day)} ${day.getDate()}` });
   }
   return labels;
+}
+
+/** The view that the chart opens with would cut the label in two. */
+function isCutAtFirst(cx: number, width: number, layout: ScoreChartLayout): boolean {
+  const { canvasWidth, visibleSpanMs, pxPerMs, initialScrollX } = layout;
+  const openingEdge = canvasWidth - visibleSpanMs * pxPerMs;
+  return initialScrollX === null && cx < openingEdge && cx > openingEdge - width;
 }
 
 const monthOf = (date: Date): string => MONTH_ABBREVIATIONS[date.getMonth()] ?? '';

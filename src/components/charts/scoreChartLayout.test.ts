@@ -177,8 +177,31 @@ describe('the dates under the plot', () => {
     expect(datesOf({ viewportWidth: 600, reportRange })[0]).toEqual(['Mar 30', 0]);
   });
 
-  it('are months where the view is longer', () => {
-    expect(datesOf({ rangeIdx: ALL - 1 })[0]?.[0]).toBe('Feb');
+  it('are months where the view is longer, each where it begins', () => {
+    const monthsOf = (days: number, viewportWidth: number) => {
+      const layout = layoutOf(
+        [0, days].map((daysLater) => ({ day: 2 + daysLater, score: '4' })),
+        { rangeIdx: ALL, viewportWidth },
+      );
+      return chartDateLabels(layout)
+        .map(({ text, cx }) => [text, new Date(layout.canvasStartMs + cx / layout.pxPerMs).getDate()])
+        .toReversed();
+    };
+    // From March 2 to June 28.
+    expect(monthsOf(118, 300)).toEqual([
+      ['Apr', 1],
+      ['May', 1],
+      ['Jun', 1],
+    ]);
+    expect(monthsOf(700, 200).map(([month]) => month)).toEqual([
+      'Apr',
+      'Jul',
+      'Oct',
+      'Jan',
+      'Apr',
+      'Jul',
+      'Oct',
+    ]);
   });
 });
 
