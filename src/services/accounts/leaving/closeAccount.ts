@@ -6,6 +6,7 @@ import { invalidateServerFeatureFlags } from '../../../ground/flags/serverFeatur
 import { logger } from '../../../ground/logger/logger';
 import { syncService } from '../../sync/syncService';
 import { accountParts } from '../accountParts';
+import { parkReplacedNotes } from '../records/parkedNotes';
 import { parkPendingChangeCount } from '../records/parkedPendingCounts';
 import {
   currentAccountMayHoldUnsyncedWork,
@@ -62,16 +63,19 @@ export async function closeDatabase(whileOpen?: () => Promise<void>): Promise<bo
   return !databaseService.isReady();
 }
 
-/** For a database that stays: notes how many changes wait in it, which nobody can count once it is closed. */
-export function closeAndPark(): Promise<boolean> {
-  return closeDatabase(async () => {
-    const accountKey = databaseService.openAccountKey();
-    if (!accountKey) return;
-    await parkPendingChangeCount(accountKey, async () => {
-      // A database whose first download hasn't begun has no queue yet, and would count as unreadable.
-      await databaseService.ensurePendingChangesTable();
-      return databaseService.countUnsyncedWorkInFile(accountKey);
-    });
+/** For a database that stays. */
+export const closeAndPark = (): Promise<boolean> => closeDatabase(parkOpenWork);
+
+/** Notes what the open database alone holds, which nobody can count once it is closed. */
+export async function parkOpenWork(): Promise<void> {
+  const accountKey = databaseService.openAccountKey();
+  if (!accountKey) return;
+  await parkPendingChangeCount(accountKey, async () => {
+    // A database whose first download hasn't begun has neither table yet, and would count as unreadable.
+    await databaseService.ensurePendingChangesTable();
+    await databaseService.ensureAppSessionsTable();
+    await parkReplacedNotes(accountKey);
+    return databaseService.countUnsyncedWorkInFile(accountKey);
   });
 }
 

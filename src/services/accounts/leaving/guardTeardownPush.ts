@@ -1,9 +1,7 @@
 // Stands between a sign-out or disconnect and unsynced work: it pushes what it can, and asks the user about the rest. Every
 // refusal comes before anything is deleted.
 
-import { databaseService } from '../../../database/databaseService';
 import { logger } from '../../../ground/logger/logger';
-import { countReplacedNotes } from '../../../queries/notes/replacedNotes';
 import { Auth0ReauthRequiredError } from '../../auth/identity/identityErrors';
 import { syncService } from '../../sync/syncService';
 import { DISCARD_REFUSED_MESSAGE } from '../opening/accountMessages';
@@ -11,10 +9,10 @@ import type { ParkedCount } from '../records/parkedPendingCounts';
 import { mayWrite } from '../records/whoIsHere';
 import { isAuthFailure, isAuthStatusError } from '../signIn/signInFailures';
 import { listParkedWork, type NamedAccount, type ParkedWork } from './cleanProofs';
+import { mayDropClosedNotes, mayDropOpenNotes } from './confirmReplacedNotes';
 import { showDroppedDataNoticesBeforeTeardown } from './droppedDataNotices';
 import { hasOpenDataToLose } from './hasLocalDataToLose';
 import {
-  confirmDropReplacedNotes,
   confirmSignOutWithParkedChanges,
   confirmTeardownAfterFailedPush,
   type LeavingMode,
@@ -52,7 +50,8 @@ export async function guardTeardownPush(
   mode: LeavingMode = 'signOut',
   options: GuardOptions = {},
 ): Promise<boolean> {
-  const heldList = bulletList(await listParkedWork(accounts, options.parkedRead));
+  const parkedRead = options.parkedRead ?? new Map<string, ParkedCount>();
+  const heldList = bulletList(await listParkedWork(accounts, parkedRead));
   await refuseWithoutConnection(site, heldList, mode);
   if (options.refuseDiscard && heldList) refuse(DISCARD_REFUSED_MESSAGE + othersBlock(heldList));
 
@@ -61,7 +60,10 @@ export async function guardTeardownPush(
   const isConfirmed = failure
     ? await decideAfterFailedPush(site, failure.error, heldList, mode, options)
     : !heldList || (await confirmSignOutWithParkedChanges(heldList));
-  if (!isConfirmed || !(await mayDropReplacedNotes(mode))) {
+  // After the push: it may just have found that another device's note was first.
+  const mayDropNotes = async () =>
+    (await mayDropOpenNotes(mode)) && (await mayDropClosedNotes(accounts, parkedRead, mode));
+  if (!isConfirmed || !(await mayDropNotes())) {
     resumeSync();
     return false;
   }
@@ -142,17 +144,6 @@ async function decideAfterFailedPush(
   if (decision === 'cancel') return false;
   log.warn(`${site}: the user chose "${TEARDOWN_NAMES[mode]}" despite the failed push`, error);
   return true;
-}
-
-/** Asked after the push: it may just have found that another device's note was first. */
-async function mayDropReplacedNotes(mode: LeavingMode): Promise<boolean> {
-  if (!mayWrite() || !databaseService.isReady()) return true;
-  const count = await countReplacedNotes().catch((error: unknown) => {
-    // A damaged database must hold nobody here.
-    log.warn('the notes that gave way to others could not be counted', error);
-    return 0;
-  });
-  return count === 0 || confirmDropReplacedNotes(count, mode);
 }
 
 /** For an account that stays open after all: the push before a teardown leaves sync paused. */

@@ -89,6 +89,39 @@ it.each([
   ['everybody signs out', SIGN_OUT_OF_ALL, 'Sign Out Anyway'],
   ['the person signs out', SIGN_OUT, 'Sign Out Anyway'],
   ['the account is disconnected', DISCONNECT, 'Disconnect Anyway'],
+])(
+  'names the account of which it asks that, when it is a closed one and %s',
+  async (_case, leave, answer) => {
+    await window.signInFirst('password');
+    const { keepReplacedNote, countReplacedNotes } = await import('../../../queries/notes/replacedNotes');
+    await keepReplacedNote(window.databaseService, crypto.randomUUID(), { text: 'Mine', outline: null });
+    signIn.as = SUPERVISOR;
+    await state().discoverMoreEnvs();
+    const { loadStoredAccounts } = await import('../signIn/storedAccounts');
+    const { accountKeyOfEntry } = await import('../records/accountLists');
+    const other = (await loadStoredAccounts()).find(({ authEmail }) => authEmail === SUPERVISOR);
+    if (!other) throw new Error('The device does not list the supervisor');
+    await state().switchDiscoveredEnv(accountKeyOfEntry(other));
+    expect(state()).toMatchObject({ userEmail: SUPERVISOR, isAuthenticated: true });
+
+    signIn.as = CLINICIAN;
+    window.answers.push('Cancel');
+    await leave();
+    expect(window.alerts.at(-1)?.message).toContain(`North Practice (${CLINICIAN})`);
+    await state().switchDiscoveredEnv(accountKeyOfEntry(await ownAccount()));
+    expect(await countReplacedNotes()).toBe(1);
+    await state().switchDiscoveredEnv(accountKeyOfEntry(other));
+    window.alerts.length = 0;
+    window.answers.push(answer);
+    await leave();
+    expect(window.alerts.map(({ title }) => title)).toEqual(['Session Notes Kept on This Device']);
+  },
+);
+
+it.each([
+  ['everybody signs out', SIGN_OUT_OF_ALL, 'Sign Out Anyway'],
+  ['the person signs out', SIGN_OUT, 'Sign Out Anyway'],
+  ['the account is disconnected', DISCONNECT, 'Disconnect Anyway'],
 ])('lets go of a database that can’t be read any more when %s', async (_case, leave, answer) => {
   await window.signInFirst('password');
   vi.spyOn(window.databaseService, 'executeSql').mockRejectedValue(new Error('The database is malformed'));

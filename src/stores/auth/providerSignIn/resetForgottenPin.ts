@@ -2,9 +2,11 @@
 // that sign-in leads nowhere, they come back.
 
 import { STORAGE_KEYS } from '../../../config/storageKeys';
+import { databaseService } from '../../../database/databaseService';
 import { getAccountKey, isAccountKeyResolved } from '../../../ground/environment/environments';
 import { logger } from '../../../ground/logger/logger';
 import { secureStorage } from '../../../ground/storage/secureStorage';
+import { parkOpenWork } from '../../../services/accounts/leaving/closeAccount';
 import { putAccountsAway } from '../../../services/accounts/leaving/deviceSwitch';
 import { confirmSignInAsDifferentUser } from '../../../services/accounts/leaving/leavingDialogs';
 import { UNREADABLE_DEVICE_MESSAGE } from '../../../services/accounts/opening/accountMessages';
@@ -18,7 +20,6 @@ import {
   persistHiddenAccounts,
 } from '../../../services/accounts/signIn/storedAccounts';
 import { normalizeEmail } from '../../../services/auth/identity/normalizeEmail';
-import { syncService } from '../../../services/sync/syncService';
 import { useEnvPickerStore } from '../useEnvPickerStore';
 import { identityEmailOf } from './identityEmailOf';
 import { type Admission, endSignIn, type ProviderSignIn } from './ProviderSignIn';
@@ -46,9 +47,8 @@ export async function resetForgottenPin({ store, credentials }: ProviderSignIn):
     return null;
   }
 
-  if (isAccountKeyResolved()) {
-    await parkPendingChangeCount(getAccountKey(), () => syncService.getPendingChangeCount());
-  }
+  if (databaseService.isReady()) await parkOpenWork();
+  else if (isAccountKeyResolved()) await parkPendingChangeCount(getAccountKey(), async () => null);
   const undo = (why: string) => putBack(shown, hidden, why);
   try {
     await putAccountsAway(shown, hidden);
