@@ -139,7 +139,7 @@ function readBehaviors(learnerId: string, scope: CarePlanScope, condition: strin
     condition,
     fields: BEHAVIOR_CONFIG_SQL.fields,
     isCategorySystem: behaviorCodeSystemSql('cs'),
-    order: 'planName, targetName',
+    order: 'planName COLLATE NOCASE, targetName COLLATE NOCASE',
   });
 }
 
@@ -148,7 +148,7 @@ function readSkills(learnerId: string, scope: CarePlanScope, condition: string):
     condition,
     fields: `${conceptLabelSql('domain')} AS domainName, ${TARGET_CONFIG_SQL.fields}`,
     isCategorySystem: codeSystemUrlSql('cs', scope.subDomainUri),
-    order: `domainName, categoryName, planName, ${STATUS_ORDER_SQL}, targetName`,
+    order: `domainName, categoryName, planName COLLATE NOCASE, ${STATUS_ORDER_SQL}, targetName COLLATE NOCASE`,
   });
 }
 

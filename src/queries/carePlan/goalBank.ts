@@ -59,7 +59,7 @@ export async function listGoalBankGoals(subDomainId?: string | null): Promise<Go
        NULLIF(csc.kvt_codeableconcept_id, '') AS concept
      FROM kvtemr_codesystem cs JOIN kvtemr_codesystemconcept csc ON csc.kvtemr_codesystem_id = cs.id
      WHERE cs.kvtemr_url = ? ${subDomainId ? 'AND csc.kvtemr_parentcodesystemconcept_id = ?' : ''}
-     ORDER BY display, csc.id`,
+     ORDER BY display COLLATE NOCASE, csc.id`,
     [CODE_SYSTEM_URLS.ABA_CARE_PLAN_GOALS, ...(subDomainId ? [subDomainId] : [])],
   );
   return rows.map(({ concept, ...goal }) => ({

@@ -48,7 +48,7 @@ export async function listBehaviorObjectives(behaviorId: string): Promise<Behavi
        ${LATEST_ACHIEVEMENT_STATUS_COLUMN} AS achievementStatusId, ${BEHAVIOR_CONFIG_SQL.fields}
      FROM msemr_goal g ${LATEST_LIFECYCLE_JOIN_SQL} ${BEHAVIOR_CONFIG_SQL.joins}
      WHERE g.id IN (SELECT kvtemr_goal_id FROM msemr_careplangoal WHERE msemr_careplan_id = ?)
-     ORDER BY g.msemr_name, g.id`,
+     ORDER BY g.msemr_name COLLATE NOCASE, g.id`,
     [behaviorId],
   );
   return rows.map((row) => ({

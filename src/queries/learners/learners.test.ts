@@ -122,6 +122,22 @@ describe('the learner list', () => {
     await clinical.reset();
   });
 
+  it('stands in the order of the last names, whatever their accents and capitals', async () => {
+    const names = [
+      ['mia', 'Álvarez'],
+      ['leo', 'de la Cruz'],
+      ['zoe', 'Baker'],
+    ] as const;
+    for (const [key, name] of names) {
+      await clinical.rows('UPDATE contact SET lastname = ? WHERE id = ?', name, clinical.id(key));
+    }
+    const today = format(new Date(), 'yyyy-MM-dd');
+    const clinician = clinical.id('clinician');
+    expect(firstNames(await getStudentsForList(clinician))).toEqual(['Mia', 'Zoe', 'Leo']);
+    expect(firstNames(await getLearnersByDate(today, clinician))).toEqual(['Mia', 'Zoe', 'Leo']);
+    await clinical.reset();
+  });
+
   it('searches the names as typed', async () => {
     const search = async (text: string) =>
       firstNames(await searchStudentsByName(text, clinical.id('clinician')));
@@ -130,9 +146,12 @@ describe('the learner list', () => {
     expect(await search("' OR 1=1 --")).toEqual([]);
     expect(await search('%')).toEqual([]);
     await clinical.rows("UPDATE contact SET firstname = 'E\u0301mile' WHERE id = ?", clinical.id('leo'));
-    expect([await search('émi'), await search('ÉMILE')]).toEqual([['E\u0301mile'], ['E\u0301mile']]);
+    for (const text of ['émi', 'ÉMILE', 'emile']) expect(await search(text)).toEqual(['E\u0301mile']);
     await clinical.rows("UPDATE contact SET fullname = 'Stone, Mia' WHERE id = ?", clinical.id('mia'));
     expect([await search('mia stone'), await search('stone, m')]).toEqual([['Mia'], ['Mia']]);
+    await clinical.rows("UPDATE contact SET lastname = 'O’Hara Stone' WHERE id = ?", clinical.id('mia'));
+    for (const text of ["o'hara", 'mia stone', 'stone mia']) expect(await search(text)).toEqual(['Mia']);
+    expect(await search('leo stone')).toEqual([]);
     await clinical.reset();
   });
 

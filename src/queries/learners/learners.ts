@@ -3,7 +3,8 @@
 import { NON_BILLABLE_CONTACT_ID } from '../../config/clinicalIds';
 import { databaseService } from '../../database/databaseService';
 import { errorMessage } from '../../ground/logger/errorMessage';
-import { containsText } from '../../shared/text/displayText';
+import { isNamedLike } from '../../shared/text/personNames';
+import { sortByText } from '../../shared/text/sortByText';
 import { localDayRangeUtc, SQL_MAX_DATE_TIME } from '../../shared/time/dates';
 import {
   ACTIVITY_COVERS_DAYS_SQL,
@@ -56,7 +57,14 @@ const NAMESAKE_BIRTHDATE_SQL = `CASE WHEN min(c.id) OVER same_name <> max(c.id) 
 const SAME_NAME_WINDOW =
   "WINDOW same_name AS (PARTITION BY lower(COALESCE(c.firstname || ' ' || c.lastname, c.fullname)))";
 
-const BY_NAME = 'ORDER BY c.lastname COLLATE NOCASE, c.firstname COLLATE NOCASE, c.id';
+const byName = <Learner extends Pick<StudentListItem, 'firstName' | 'lastName'>>(
+  learners: readonly Learner[],
+) =>
+  sortByText(
+    learners,
+    ({ lastName }) => lastName,
+    ({ firstName }) => firstName,
+  );
 
 // Most care teams belong to targets: the joins begin with the few episodes, and CROSS keeps them in that order.
 export const CARE_TEAM_LEARNERS_FROM = `FROM msemr_episodeofcare eoc
@@ -75,17 +83,19 @@ export function getStudentsForList(practitionerId?: string | null): Promise<Stud
 
 /**
  * The text counts as typed, blanks included. Full names may be stored as "Last, First": the list shows them the other way.
- * SQL would tell "É" from "é".
  */
 export async function searchStudentsByName(
   text: string,
   practitionerId?: string | null,
 ): Promise<StudentListItem[]> {
   const students = await listStudents(practitionerId);
-  return students.filter(({ firstName, lastName, fullName }) =>
-    [fullName, `${firstName ?? ''} ${lastName ?? ''}`].some((name) => containsText(name, text)),
-  );
+  return students.filter((student) => isLearnerNamedLike(student, text));
 }
+
+export const isLearnerNamedLike = (
+  { firstName, lastName, fullName }: Pick<StudentListItem, 'firstName' | 'lastName' | 'fullName'>,
+  text: string,
+): boolean => isNamedLike([fullName, `${firstName ?? ''} ${lastName ?? ''}`], text);
 
 /** Null when the learner isn't on this device. */
 export async function getStudentById(learnerId: string): Promise<StudentRecord | null> {
@@ -102,7 +112,7 @@ export async function getStudentById(learnerId: string): Promise<StudentRecord |
 /** The learners whom the practitioner may be scheduled with on a day, once for each episode of care. */
 export async function getLearnersByDate(day: string, practitionerId: string): Promise<ScheduledLearner[]> {
   try {
-    return await databaseService.executeSql<ScheduledLearner>(
+    const learners = await databaseService.executeSql<ScheduledLearner>(
       `SELECT c.id, c.fullname AS name, c.firstname AS firstName, c.lastname AS lastName, eoc.id AS episodeOfCareId,
          ${NAMESAKE_BIRTHDATE_SQL}
        ${CARE_TEAM_LEARNERS_FROM}
@@ -110,9 +120,10 @@ export async function getLearnersByDate(day: string, practitionerId: string): Pr
          SELECT 1 FROM msemr_careplan cp JOIN msemr_careplanactivity cpa ON cpa.msemr_careplan_id = cp.id
          WHERE cp.msemr_EpisodeOfCare_id = eoc.id
            AND ${ACTIVITY_COVERS_DAYS_SQL})
-       GROUP BY eoc.id ${SAME_NAME_WINDOW} ${BY_NAME}, eoc.id`,
+       GROUP BY eoc.id ${SAME_NAME_WINDOW} ORDER BY c.id, eoc.id`,
       [practitionerId, ...todayBounds(), day, day],
     );
+    return byName(learners);
   } catch (error) {
     if (isTableMissing(error)) return [];
     throw error;
@@ -135,14 +146,15 @@ export async function countPractitionerLearnerChain(
 }
 
 /** A read that fails is the caller's to tell: any wider list would show people who are not the practitioner's. */
-function listStudents(practitionerId: string | null | undefined): Promise<StudentListItem[]> {
-  return databaseService.executeSql<StudentListItem>(
+async function listStudents(practitionerId: string | null | undefined): Promise<StudentListItem[]> {
+  const students = await databaseService.executeSql<StudentListItem>(
     `SELECT ${STUDENT_FIELDS}, ${currentEpisodeSql('c.id')} AS episodeOfCareId, ${NAMESAKE_BIRTHDATE_SQL}
      ${CARE_TEAM_LEARNERS_FROM}
      WHERE ${CARE_TEAM_PARTICIPANT_ACTIVE_SQL} ${practitionerId ? `AND ${IS_PRACTITIONER}` : ''}
-     GROUP BY c.id ${SAME_NAME_WINDOW} ${BY_NAME}`,
+     GROUP BY c.id ${SAME_NAME_WINDOW} ORDER BY c.id`,
     [...todayBounds(), ...(practitionerId ? [practitionerId] : [])],
   );
+  return byName(students);
 }
 
 /** For `CARE_TEAM_PARTICIPANT_ACTIVE_SQL`. */

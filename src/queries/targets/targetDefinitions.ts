@@ -248,7 +248,7 @@ function listDefinitions(goalConceptId?: string | null, authorId?: string | null
      WHERE ${isLiveDefinitionSql('definition')}
        ${goalConceptId ? 'AND definition.kvt_careplandefinitionconcept_id = ?' : ''}
        ${authorId ? 'AND lower(definition.kvt_author_id) = lower(?)' : ''}
-     ORDER BY definition.msemr_name, definition.id`,
+     ORDER BY definition.msemr_name COLLATE NOCASE, definition.id`,
     [goalConceptId, authorId].flatMap((value) => value || []),
   );
 }

@@ -6,8 +6,8 @@ import { FlatList, StyleSheet, Text, View } from 'react-native';
 import { usePalette } from '../../components/hooks/usePalette';
 import { LONG_LIST_WINDOW } from '../../components/lists/longList';
 import { spacing, typography } from '../../ground/theme/themeTokens';
+import { isLearnerNamedLike } from '../../queries/learners/learners';
 import type { LearnerDetailsTab } from '../../routes/LearnerDetailsTab';
-import { containsText } from '../../shared/text/displayText';
 import { useStudentsStore } from '../../stores/useStudentsStore';
 import { LearnerPaneRow } from './LearnerPaneRow';
 import { LearnerSearchField } from './LearnerSearchField';
@@ -34,9 +34,7 @@ export function LearnerListPane(props: LearnerListPaneProps) {
   }, []);
   const shown = useMemo(() => {
     const wanted = search.trim();
-    return students.filter(({ fullName, firstName, lastName }) =>
-      [fullName, `${firstName ?? ''} ${lastName ?? ''}`].some((name) => containsText(name, wanted)),
-    );
+    return students.filter((student) => isLearnerNamedLike(student, wanted));
   }, [students, search]);
   return (
     <View

@@ -1,5 +1,6 @@
 // The order of a session's list: what has priority first, then the skills by domain, sub-domain and goal, then the
 // behaviours; every group under its header.
+import { compareTexts } from '../../shared/text/sortByText';
 import {
   type GroupHeaderItem,
   isGroup,
@@ -16,8 +17,6 @@ const DEFAULT_DOMAIN = 'Skill Acquisition';
 /** Anything but white space, Latin letters and common signs. */
 const OTHER_CHARACTERS = /[^\s\u0020-\u024F]/gu;
 const MIN_LABEL_LENGTH = 2;
-
-const compareTexts = new Intl.Collator(undefined, { sensitivity: 'base' }).compare;
 
 export function buildListItems(
   skillTargets: readonly TargetListItem[],

@@ -17,11 +17,15 @@ export function visibleCharCount(text: string | null | undefined): number {
   return (text ?? '').replace(WHITE_SPACE, '').length;
 }
 
-/** Whether a search finds the text: case doesn't count, nor whether an accent is a character of its own. */
+/** Whether a search finds the text: case doesn't count, nor do accents and the kind of an apostrophe. */
 export const containsText = (text: string | null | undefined, wanted: string): boolean =>
   searchForm(text ?? '').includes(searchForm(wanted));
 
-const searchForm = (text: string): string => text.normalize('NFC').toLowerCase();
+const searchForm = (text: string): string =>
+  text.toLowerCase().normalize('NFD').replace(ACCENTS, '').replace(APOSTROPHES, "'");
+
+const ACCENTS = /[\u0300-\u036f]/g;
+const APOSTROPHES = /[\u2018\u2019\u02bc`\u00b4]/g;
 
 /** For names and descriptions shown on one line. */
 export function collapseLineBreaks(text: string): string {

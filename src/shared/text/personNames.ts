@@ -1,4 +1,5 @@
 // Rules for names of people, which come both as "First Last" and as "Last, First".
+import { containsText } from './displayText';
 
 export function givenNameFromDisplayName(name: string | null | undefined): string {
   const trimmed = name?.trim() ?? '';
@@ -21,6 +22,13 @@ export function nameMatches(
     (startsWith(full, first) && startsWith(full.slice(-last.length), last)) ||
     startsWith(full, [...last, ...first])
   );
+}
+
+/** Whether a search finds who has these names. Typed words may stand apart in them: "Ana Ruiz" finds "Ana María López Ruiz". */
+export function isNamedLike(names: readonly (string | null | undefined)[], wanted: string): boolean {
+  if (names.some((name) => containsText(name, wanted))) return true;
+  const words = wordsOf(wanted);
+  return words.length > 1 && words.every((word) => containsText(names.join(' '), word));
 }
 
 export interface SplitName {

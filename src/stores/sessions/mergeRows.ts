@@ -2,6 +2,7 @@
 import type { SessionListRow } from '../../queries/sessions/sessionListSql';
 import { isListableSession, toSession } from '../../services/sessions/list/toSession';
 import { hasSessionEnded } from '../../services/sessions/status/sessionStatusRules';
+import { sortByText } from '../../shared/text/sortByText';
 import type { ListedSession, ListedStudent, Session, SessionsFields } from './SessionsState';
 
 /** While these are as they were, a status that was derived from the session's data still holds. */
@@ -59,9 +60,12 @@ export function pickerLists(
   return {
     availableServices: distinctSorted(sessions.map(({ serviceName }) => serviceName)),
     availableLocations: distinctSorted(sessions.map(({ locationName }) => locationName)),
-    availableStudents: [...students.values()].sort((first, second) => first.name.localeCompare(second.name)),
+    availableStudents: sortByText([...students.values()], ({ name }) => name),
   };
 }
 
 const distinctSorted = (names: readonly (string | undefined)[]): string[] =>
-  [...new Set(names)].filter((name) => name !== undefined).sort();
+  sortByText(
+    [...new Set(names)].filter((name) => name !== undefined),
+    (name) => name,
+  );

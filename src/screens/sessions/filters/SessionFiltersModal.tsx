@@ -14,6 +14,7 @@ import { useIsDesktop, useModalPanelLayout } from '../../../components/page/layo
 import { borderRadius, spacing, typography } from '../../../ground/theme/themeTokens';
 import type { SessionStatus } from '../../../shared/sessions/sessionStatusTypes';
 import { containsText } from '../../../shared/text/displayText';
+import { isNamedLike } from '../../../shared/text/personNames';
 import type { ListedStudent } from '../../../stores/sessions/SessionsState';
 import { FilterCheckboxRow, FilterSection } from './FilterSection';
 import { SESSION_STATUS_FILTER_OPTIONS } from './sessionStatusFilterOptions';
@@ -135,7 +136,7 @@ function FilterList(props: FilterListProps) {
   const statuses = SESSION_STATUS_FILTER_OPTIONS.filter(({ label }) => isSought(label));
   const services = props.availableServices.filter(isSought);
   const places = props.availablePlaces.filter(isSought);
-  const learners = props.availableLearners.filter(({ name }) => isSought(name));
+  const learners = props.availableLearners.filter(({ name }) => isNamedLike([name], sought));
   const rowProps = <Kind extends keyof FilterChoices>(kind: Kind, value: FilterChoices[Kind][number]) => {
     const chosen: readonly string[] = draft[kind];
     return {

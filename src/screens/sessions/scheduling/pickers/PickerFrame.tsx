@@ -9,6 +9,7 @@ import { WarningInfoIcon } from '../../../../components/icons/WarningInfoIcon';
 import { LONG_LIST_WINDOW } from '../../../../components/lists/longList';
 import { PickerSheet } from '../../../../components/modals/PickerSheet';
 import { spacing, typography } from '../../../../ground/theme/themeTokens';
+import { isNamedLike } from '../../../../shared/text/personNames';
 import { PickerListStatus, type PickerListStatusProps } from './PickerListStatus';
 import { PickerMessage } from './PickerMessage';
 
@@ -26,7 +27,6 @@ export interface PickerSearch<Item> {
   readonly placeholder: string;
   readonly accessibilityLabel: string;
   readonly maxFontSizeMultiplier?: number;
-  /** In lower case. */
   readonly textOf: (item: Item) => string;
 }
 
@@ -86,8 +86,8 @@ export function PickerFrame<Item>(props: PickerFrameProps<Item>) {
 }
 
 function filterItems<Item>(items: readonly Item[], query: string, textOf?: (item: Item) => string) {
-  const wanted = query.trim().toLowerCase();
-  return wanted && textOf ? items.filter((item) => textOf(item).includes(wanted)) : items;
+  const wanted = query.trim();
+  return wanted && textOf ? items.filter((item) => isNamedLike([textOf(item)], wanted)) : items;
 }
 
 const styles = StyleSheet.create({

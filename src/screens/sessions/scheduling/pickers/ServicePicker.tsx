@@ -54,5 +54,5 @@ const SEARCH = {
   placeholder: SEARCH_TEXT,
   accessibilityLabel: SEARCH_TEXT,
   maxFontSizeMultiplier: HEADER_MAX_FONT_SCALE,
-  textOf: ({ name, serviceType }: ServicePickerItem) => `${name ?? ''}\n${serviceType ?? ''}`.toLowerCase(),
+  textOf: ({ name, serviceType }: ServicePickerItem) => `${name ?? ''}\n${serviceType ?? ''}`,
 };

@@ -31,7 +31,6 @@ export function detailLines(item: PickerItem): string[] {
   return [street, town, namesakeText(item) ?? ''].filter(Boolean);
 }
 
-/** In lower case. */
 export function searchText(item: PickerItem): string {
   const { firstName, lastName, name, addressLine1, addressLine2, city, state, postalCode, groupLabel } = item;
   return joinPresent(
@@ -45,7 +44,7 @@ export function searchText(item: PickerItem): string {
     state,
     postalCode,
     groupLabel,
-  ).toLowerCase();
+  );
 }
 
 const joinPresent = (separator: string, ...texts: readonly Text[]) => texts.filter(Boolean).join(separator);
