@@ -21,7 +21,7 @@ import type { HomeParams } from '../../routes/routes';
 import { useHomeDashboardStore } from '../../stores/home/useHomeDashboardStore';
 import { loadWhileInFront } from './loadWhileInFront';
 import type { HomeTodoGroup, HomeTodoRow, HomeTodoSubgroup } from './todos/HomeTodoGroup';
-import { todoRowSubtitleWithProviders } from './todos/homeTodoRows';
+import { todoRowSubtitleWithProviders, withTimesOfLikeRows } from './todos/homeTodoRows';
 import { TodoListRow, TodoSubgroupHeading } from './todos/TodoListRow';
 import { NO_SESSIONS, useHomeTodoGroups } from './todos/useHomeTodoGroups';
 import { useHomeNavigation } from './useHomeNavigation';
@@ -130,10 +130,12 @@ function Subgroup({ sectionKey, subgroup, rows, providers }: SubgroupProps) {
   const named = useNamedRows(rows);
   const shown = useMemo(
     () =>
-      named.map((row) => {
-        const names = sessionIdOf(row).flatMap((id) => providers.get(id) ?? []);
-        return names.length > 0 ? { ...row, subtitle: todoRowSubtitleWithProviders(row, names) } : row;
-      }),
+      withTimesOfLikeRows(
+        named.map((row) => {
+          const names = sessionIdOf(row).flatMap((id) => providers.get(id) ?? []);
+          return names.length > 0 ? { ...row, subtitle: todoRowSubtitleWithProviders(row, names) } : row;
+        }),
+      ),
     [named, providers],
   );
   return (

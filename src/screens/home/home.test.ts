@@ -10,7 +10,11 @@ import { collectionProgress } from './today/collectionProgress';
 import { pickTodaySession } from './today/pickTodaySession';
 import { formatCountdown, formatElapsed, scheduleMeta } from './today/todayTexts';
 import { buildHomeTodoGroups, homeTodoTotal } from './todos/buildHomeTodoGroups';
-import { todoRowAccessibilityLabel, todoRowSubtitleWithProviders } from './todos/homeTodoRows';
+import {
+  todoRowAccessibilityLabel,
+  todoRowSubtitleWithProviders,
+  withTimesOfLikeRows,
+} from './todos/homeTodoRows';
 import { resultToast } from './useSeriesResults';
 
 const NOW = new Date(2026, 2, 11, 0, 10);
@@ -110,6 +114,18 @@ describe('to-dos', () => {
     expect(groupsOf({ sessions: own })[1]?.facts).toBe('3 to sign');
   });
 
+  it('list a complete session that nobody validates, and none that the server is deciding about', () => {
+    const waiting = { status: 'pending-validation', assignmentStatus: 'ReadytoSubmit' } as const;
+    const sessions = [
+      session({ id: 'failed', ...waiting, validationStatus: 'Error' }),
+      session({ id: 'never sent', ...waiting }),
+      session({ id: 'pending', ...waiting, validationStatus: 'Pending' }),
+      session({ id: 'validating', status: 'validating', validationStatus: 'Validating' }),
+    ];
+    const rows = groupsOf({ sessions })[1]?.groups[0]?.rows;
+    expect(rows?.map(({ key }) => key)).toEqual(['failed', 'never sent']);
+  });
+
   it('show a refused session with its reason, and with who else worked with the learner', () => {
     const [, , attention] = groupsOf({
       sessions: [session({ status: 'validating', validationStatus: 'Failed', declinedReason: 'Too long' })],
@@ -125,6 +141,26 @@ describe('to-dos', () => {
     expect(row && todoRowAccessibilityLabel(row)).toBe(
       'Mia Stone, Direct Care, Declined, March 11, Too long',
     );
+  });
+
+  it('tell the time of sessions that one learner had on one day', () => {
+    const note = (id: string, start: string, patientName = 'Mia Stone') =>
+      toSign({ encounterServiceId: id, sessionStart: start, patientName, serviceName: 'Direct Care' });
+    const [, signatures] = groupsOf({
+      supervisorSignatures: [
+        note('a', at(9)),
+        note('b', at(14)),
+        note('c', at(9), 'Leo'),
+        note('d', at(9, 0, 1)),
+      ],
+    });
+    const rows = withTimesOfLikeRows(signatures?.groups[0]?.rows ?? []);
+    expect(rows.map(({ subtitle }) => subtitle)).toEqual([
+      '9:00 AM · Direct Care · 0 days pending',
+      '2:00 PM · Direct Care · 0 days pending',
+      'Direct Care · 0 days pending',
+      'Direct Care · 0 days pending',
+    ]);
   });
 
   it('count behaviours for review, and everything together', () => {
@@ -231,6 +267,9 @@ describe('what stands in the place of the to-dos', () => {
     ['home-review-unreadable', { abcReview: null }],
     ['pending', { supervisorSignatures: null, caregiverSignaturesUnreadable: true }],
     ['home-signatures-unreadable', { caregiverSignatures: null, caregiverSignaturesUnreadable: true }],
+    // They were read before, and nobody knows what has come since.
+    ['home-signatures-unreadable', { supervisorSignaturesUnreadable: true }],
+    ['home-unreadable', { unreadable: true }],
     ['caughtUp', {}],
   ])('%s', (expected, change) => {
     const state = chooseMainState({ ...read, ...change });

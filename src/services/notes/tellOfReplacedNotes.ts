@@ -18,9 +18,9 @@ async function tellOfAll(): Promise<void> {
     // Once the transaction is through in which the note was replaced.
     const untold = await databaseService.readUnderWriteLock(readUntoldReplacedNotes);
     for (const startsAt of new Set(untold.map((note) => note.startsAt))) {
-      const day = startsAt ? ` of ${formatDate(startsAt, 'EEEE, MMM d')}` : '';
+      const time = startsAt ? ` of ${formatDate(startsAt, "EEEE, MMM d 'at' h:mm a")}` : '';
       postRefusalNotice(
-        `Another note was saved for your session${day} in the meantime. ` +
+        `Another note was saved for your session${time} in the meantime. ` +
           'What you wrote is kept: open the session note to see it.',
       );
     }

@@ -127,6 +127,21 @@ export function todoRowSubtitleWithProviders(row: HomeTodoRow, names: readonly s
   return joinFacts([row.service, `BT ${names.map(shortProviderName).join(', ')}`, row.when]);
 }
 
+/** Sessions of one learner on one day get their time in front, unless it is there already. */
+export function withTimesOfLikeRows(rows: readonly HomeTodoRow[]): readonly HomeTodoRow[] {
+  const sessionOf = ({ open, title, date }: HomeTodoRow) =>
+    open.kind !== 'abcReview' && date ? `${title} ${formatIso(date, 'yyyy-MM-dd')}` : null;
+  const counts = new Map<string | null, number>();
+  for (const row of rows) counts.set(sessionOf(row), (counts.get(sessionOf(row)) ?? 0) + 1);
+  return rows.map((row) => {
+    const session = sessionOf(row);
+    const isAlone = session === null || counts.get(session) === 1;
+    return isAlone || row.when
+      ? row
+      : { ...row, subtitle: joinFacts([formatIso(row.date, 'h:mm a'), row.subtitle]) };
+  });
+}
+
 export function todoRowAccessibilityLabel(row: HomeTodoRow): string {
   const { title, tag, service, action, date, subtitle, detail } = row;
   const texts = [title, tag, service, action, formatIso(date, 'MMMM d'), subtitle, detail];

@@ -18,6 +18,7 @@ interface MovedSession {
 }
 
 const DAY = 'EEEE, MMM d';
+const TIME = `${DAY} 'at' h:mm a`;
 const NOT_HANDED_IN = withOptionSetCodes(SESSION_STATUS_CODES, ['InProgress', 'Incomplete', 'ReadytoSubmit']);
 
 const log = logger.child('MovedSessions');
@@ -41,7 +42,7 @@ export async function tellOfMovedSessions(): Promise<void> {
       if (told.has(move)) continue;
       told.add(move);
       postRefusalNotice(
-        `Your session of ${formatDate(begunAt, DAY)} has been moved to ${formatDate(startsAt, DAY)}, although it had begun. ` +
+        `Your session of ${formatDate(begunAt, TIME)} has been moved to ${formatDate(startsAt, DAY)}, although it had begun. ` +
           'What you recorded is kept. Please put its date right before it is submitted, or ask your agency to.',
       );
     }
