@@ -79,6 +79,22 @@ it('reads the last 30 days up to tonight, and keeps what it has when a read fail
   expect(store().sessions).toHaveLength(ids.length);
 });
 
+it('keeps older sessions until they are handed in: their data would never get a note', async () => {
+  const begin = (name: string, statuscode: string) =>
+    databaseService.updateRecordFields('kvt_encounterassignment', clinical.id(name), {
+      statuscode,
+      kvt_periodstart: '2020-03-02 15:00:00',
+    });
+  await begin('session-incomplete', 'Incomplete');
+  await begin('session-ready', 'Submitted');
+  await begin('session-today-1300', 'Scheduled');
+  await store().load();
+  const old = store().sessions?.filter(({ startDate }) => startDate < '2021');
+  expect(old?.map(({ id, status }) => [id, status])).toEqual([
+    [clinical.id('session-incomplete'), 'incomplete'],
+  ]);
+});
+
 it('follows what is done with a session, without asking the server, and reads nothing twice', async () => {
   await store().load();
   fetchCaregiver.mockClear();

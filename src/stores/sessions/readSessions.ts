@@ -1,9 +1,14 @@
 // Reads single sessions and lists of sessions for screens that don't show the calendar's own list.
 
+import { subMilliseconds } from 'date-fns';
 import type { SqlValue } from '../../database/base/types';
 import { databaseService } from '../../database/databaseService';
 import { logger } from '../../ground/logger/logger';
-import { OF_PRACTITIONER_SQL, PERIOD_RANGE_SQL } from '../../queries/sessions/sessionListSql';
+import {
+  IS_NOT_HANDED_IN_SQL,
+  OF_PRACTITIONER_SQL,
+  PERIOD_RANGE_SQL,
+} from '../../queries/sessions/sessionListSql';
 import { explainMissingSession } from '../../services/sessions/list/explainMissingSession';
 import { readSessionRows } from '../../services/sessions/list/readSessionRows';
 import { getViewRange } from '../../services/sessions/list/sessionPeriods';
@@ -69,6 +74,13 @@ export async function readMySessionsInRange(
   const { userId } = useAuthStore.getState();
   if (!databaseService.isReady() || !userId) return null;
   return readPeriod(store, OF_PRACTITIONER_SQL, userId, start, end, { statusesOnly: true });
+}
+
+export async function readMyOpenSessionsBefore(store: SessionsStore, day: Date): Promise<Session[] | null> {
+  const { userId } = useAuthStore.getState();
+  if (!databaseService.isReady() || !userId) return null;
+  const condition = `${OF_PRACTITIONER_SQL} AND ${IS_NOT_HANDED_IN_SQL}`;
+  return readPeriod(store, condition, userId, new Date(0), subMilliseconds(day, 1), { statusesOnly: true });
 }
 
 async function readPeriod(

@@ -14,7 +14,12 @@ import { autoSyncUnsyncedNotice, followSyncStatus } from './hiddenSessions';
 import { loadInProgressSession } from './loadInProgressSession';
 import { loadSessions } from './loadSessions';
 import { markReadyToSubmit } from './markReadyToSubmit';
-import { fetchSessionById, fetchSessionsForPatient, readMySessionsInRange } from './readSessions';
+import {
+  fetchSessionById,
+  fetchSessionsForPatient,
+  readMyOpenSessionsBefore,
+  readMySessionsInRange,
+} from './readSessions';
 import { reloadIfCorrected } from './recheckDeclined';
 import { refreshSessionStatus } from './refreshSessionStatus';
 import {
@@ -104,6 +109,10 @@ export const useSessionsStore = create<SessionsState>()((_set, _get, store) => (
  */
 export const loadMySessionsInRange = (start: Date, end: Date): Promise<Session[] | null> =>
   readMySessionsInRange(useSessionsStore, start, end);
+
+/** As `loadMySessionsInRange`, those from before the day that have begun and aren't handed in yet. */
+export const loadMyOpenSessionsBefore = (day: Date): Promise<Session[] | null> =>
+  readMyOpenSessionsBefore(useSessionsStore, day);
 
 async function followLandedSync(): Promise<void> {
   const { sessions, loadSessions: load, loadInProgressSession: loadRunning } = useSessionsStore.getState();

@@ -1,13 +1,12 @@
 // The office may move a session to a later day without knowing that it has begun, as on a device without a connection. Nobody
 // but whoever holds it can tell, and what was recorded is dated to a day that is still to come.
 import { endOfDay } from 'date-fns';
-import { SESSION_STATUS_CODES } from '../../../config/optionSets';
 import { databaseService } from '../../../database/databaseService';
 import { formatDate } from '../../../ground/dates/formatDates';
 import { logger } from '../../../ground/logger/logger';
 import { presentTime } from '../../../ground/platform/serverClock';
+import { IS_NOT_HANDED_IN_SQL } from '../../../queries/sessions/sessionListSql';
 import { signedInUserId } from '../../../queries/signedInUser';
-import { sqlLowerIn, withOptionSetCodes } from '../../../shared/text/sqlText';
 import { sqlNormalizedDateTimeExpr, toSqlUtcDateTime } from '../../../shared/time/dates';
 import { postRefusalNotice } from '../../sync/status/syncNotices';
 
@@ -19,7 +18,6 @@ interface MovedSession {
 
 const DAY = 'EEEE, MMM d';
 const TIME = `${DAY} 'at' h:mm a`;
-const NOT_HANDED_IN = withOptionSetCodes(SESSION_STATUS_CODES, ['InProgress', 'Incomplete', 'ReadytoSubmit']);
 
 const log = logger.child('MovedSessions');
 const told = new Set<string>();
@@ -33,7 +31,7 @@ export async function tellOfMovedSessions(): Promise<void> {
       `SELECT ea.id, ea.kvt_actualperiodstart AS begunAt, ea.kvt_periodstart AS startsAt
        FROM kvt_encounterassignment ea
        WHERE ea.kvt_periodstart > ? AND ${sqlNormalizedDateTimeExpr('ea.kvt_periodstart')} > ?
-         AND COALESCE(ea.kvt_actualperiodstart, '') <> '' AND ${sqlLowerIn('ea.statuscode', NOT_HANDED_IN)}
+         AND COALESCE(ea.kvt_actualperiodstart, '') <> '' AND ${IS_NOT_HANDED_IN_SQL}
          AND lower(ea.kvt_encounterpractitioner_id) = lower(?)`,
       [...endOfToday(), practitionerId],
     );
