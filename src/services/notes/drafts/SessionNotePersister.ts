@@ -13,7 +13,7 @@ import { formDrafts, reviewDrafts } from './draftEntries';
 import { findOutdatedDrafts } from './findOutdatedDrafts';
 import {
   attributeUntaggedDrafts,
-  countUnfinishedNotes,
+  findUnfinishedNotes,
   hasUntaggedDrafts,
   isOwnerChecked,
   removeDraftsOfAccount,
@@ -143,7 +143,7 @@ export class SessionNotePersister {
 
   /** What a sign-out of everybody would take. */
   countUnfinishedNotes(): Promise<number> {
-    return this.serialized(countUnfinishedNotes);
+    return this.serialized(async () => (await findUnfinishedNotes(await getRegistry())).length);
   }
 
   hasUntaggedDrafts(): Promise<boolean> {
@@ -236,11 +236,17 @@ export class SessionNotePersister {
     }
   }
 
-  /** Those of the open account. */
+  /** Those of the open account. What was never saved stays: the session may have been submitted from another device. */
   private async forgetDrafts(sessionIds: readonly string[]): Promise<void> {
     const accountKey = getAccountKey();
     const isOwn = (owner: AccountKey | undefined) => !owner || owner === accountKey;
-    await this.serialized(() => removeOwnedDrafts(sessionIds, isOwn));
+    await this.serialized(async () => {
+      const unfinished = new Set(await findUnfinishedNotes(sessionIds));
+      await removeOwnedDrafts(
+        sessionIds.filter((id) => !unfinished.has(id)),
+        isOwn,
+      );
+    });
   }
 
   private keepUnsaved(entry: UnsavedDraftEntry): void {

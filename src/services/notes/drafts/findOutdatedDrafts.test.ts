@@ -21,6 +21,21 @@ test('of a submitted session nothing stays after a sign-out but what somebody el
   expect(await left('north~somebody')).toEqual([true, true]);
 });
 
+test('what was typed here and never saved stays when the session was submitted from another device', async () => {
+  const typed = [clinical.id('session-submitted'), clinical.id('session-waits-for-signature')] as const;
+  const saved = clinical.id('session-week-1');
+  const persister = new SessionNotePersister();
+  const edited = { text: 'Edited', over: 'Text' };
+  await persister.saveDraft({ encounterAssignmentId: typed[0], narrative: 'Text', isUnfinished: true });
+  await persister.saveReviewDraft(typed[1], [], {}, edited);
+  await persister.saveDraft({ encounterAssignmentId: saved, narrative: 'Text' });
+  await persister.clearSubmittedDrafts();
+  expect(await persister.restoreDraft(typed[0])).toMatchObject({ narrative: 'Text' });
+  expect(await persister.findReviewDraft(typed[1])).toMatchObject({ edited });
+  expect(await persister.hasDraft(saved)).toBe(false);
+  await persister.clearAllDrafts();
+});
+
 test('the oldest drafts of submitted sessions make room for new ones', async () => {
   const [submitted, open] = [clinical.id('session-submitted'), clinical.id('session-ready')];
   const persister = new SessionNotePersister();

@@ -47,16 +47,19 @@ async function readUntagged(): Promise<SessionDrafts[]> {
   return untagged;
 }
 
-/** Of all accounts: a note counts once, also when its form and its review sheet were both typed in, and not for a look. */
-export async function countUnfinishedNotes(): Promise<number> {
-  let count = 0;
-  for (const sessionId of await getRegistry()) {
+/**
+ * Of all accounts: the sessions for whose note somebody has written what was never saved, in its form or on its review sheet. A
+ * look at the form doesn't count.
+ */
+export async function findUnfinishedNotes(sessionIds: readonly string[]): Promise<string[]> {
+  const unfinished: string[] = [];
+  for (const sessionId of sessionIds) {
     const { drafts, reviews } = await readSessionDrafts(sessionId);
     const isWritten = ({ isUnfinished, isUntouched }: SessionNoteDraft) => isUnfinished && !isUntouched;
     const isTyped = ({ entries, edited }: StoredReviewDraft) => entries.length > 0 || edited !== undefined;
-    if (drafts.some(isWritten) || reviews.some(isTyped)) count += 1;
+    if (drafts.some(isWritten) || reviews.some(isTyped)) unfinished.push(sessionId);
   }
-  return count;
+  return unfinished;
 }
 
 export const hasUntaggedDrafts = async (): Promise<boolean> => (await readUntagged()).length > 0;
