@@ -51,6 +51,25 @@ it('follows what is done with sessions on other screens: their number stands on 
   expect(followSessions).toHaveBeenCalledOnce();
 });
 
+it('calls nobody done whose session waits to be validated, and signed then', async () => {
+  const [status, validationStatus] = ['pending-validation', 'Pending'] as const;
+  const read = { abcReview: [], supervisorSignatures: [], caregiverSignatures: [] };
+  const sessions = [listedSession({ status, validationStatus })];
+  useHomeDashboardStore.setState({ load: async () => undefined, ...read, sessions });
+  const Stack = createPlainStack();
+  await renderScreen(
+    <NavigationContainer>
+      <Stack.Navigator>
+        <Stack.Screen name="HomeDashboard" component={HomeDashboardScreen} />
+      </Stack.Navigator>
+    </NavigationContainer>,
+  );
+  const text = () => screen.getByTestId('home-empty').textContent;
+  expect(text()).toContain('1 session can be signed once validated.');
+  act(() => useHomeDashboardStore.setState({ sessions: [] }));
+  expect(text()).toContain("You're all caught up");
+});
+
 it('lets the clock of a running session rest while another screen lies above', async () => {
   setWindowWidth(1280);
   stubResizeObserver();

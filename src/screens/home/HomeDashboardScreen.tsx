@@ -28,9 +28,8 @@ import { HomeNoticeBanner, HomeNoticeCard } from './notices/HomeNoticeCard';
 import { chooseBanner, chooseMainState, type HomeMainState, type HomeNotice } from './notices/homeNotices';
 import { useNoticeActions } from './notices/useNoticeActions';
 import { TodaySessionCard } from './today/TodaySessionCard';
-import { homeTodoTotal } from './todos/buildHomeTodoGroups';
-import type { HomeTodoGroup } from './todos/HomeTodoGroup';
-import { HomeTodoList } from './todos/HomeTodoList';
+import { homeTodoTotal, isBeingValidated } from './todos/buildHomeTodoGroups';
+import { HomeTodoList, type HomeTodoListProps } from './todos/HomeTodoList';
 import { NO_SESSIONS, useHomeTodoGroups } from './todos/useHomeTodoGroups';
 import { useHomeNavigation } from './useHomeNavigation';
 import { useSeriesResults } from './useSeriesResults';
@@ -42,7 +41,7 @@ export function HomeDashboardScreen() {
   useSeriesResults();
   const navigation = useNavigation<Navigation>();
   const { openSession } = useHomeNavigation();
-  const { sessions, todos, total, mainState, banner } = useHomeSituation();
+  const { sessions, todos, total, validatingCount, mainState, banner } = useHomeSituation();
   const actions = useNoticeActions();
   const { refreshControl, refreshAction } = usePullToRefresh(load);
   const isDesktop = useIsDesktop();
@@ -77,6 +76,7 @@ export function HomeDashboardScreen() {
           state={mainState}
           todos={todos}
           total={total}
+          validatingCount={validatingCount}
           noticeProps={noticeProps}
           onOpen={(sectionKey) => navigation.navigate('HomeSectionList', { sectionKey })}
         />
@@ -85,18 +85,15 @@ export function HomeDashboardScreen() {
   );
 }
 
-interface MainPartProps {
+interface MainPartProps extends Omit<HomeTodoListProps, 'caughtUp'> {
   readonly state: HomeMainState;
-  readonly todos: readonly HomeTodoGroup[];
-  readonly total: number;
   readonly noticeProps: (notice: HomeNotice) => Parameters<typeof HomeNoticeCard>[0];
-  readonly onOpen: (key: HomeTodoGroup['key']) => void;
 }
 
-function MainPart({ state, todos, total, noticeProps, onOpen }: MainPartProps) {
+function MainPart({ state, noticeProps, ...list }: MainPartProps) {
   if (state === 'pending') return <HomeSkeleton />;
   if (typeof state !== 'string') return <HomeNoticeCard {...noticeProps(state)} />;
-  return <HomeTodoList todos={todos} total={total} caughtUp={state === 'caughtUp'} onOpen={onOpen} />;
+  return <HomeTodoList {...list} caughtUp={state === 'caughtUp'} />;
 }
 
 const load = () => useHomeDashboardStore.getState().load();
@@ -115,6 +112,7 @@ function useHomeSituation() {
     sessions: home.sessions,
     todos,
     total,
+    validatingCount: home.sessions?.filter(isBeingValidated).length ?? 0,
     mainState: chooseMainState(situation),
     banner: chooseBanner(situation),
   };

@@ -103,18 +103,20 @@ export function chooseMainState(home: HomeSituation): HomeMainState {
   if (home.sessions === null) return home.unreadable ? DASHBOARD_UNREADABLE_NOTICE : 'pending';
   if (home.todoTotal > 0) return 'todos';
   if (home.hasSyncError) return refusalNotice(home) ?? SYNC_FAILED_NOTICE;
+  // What was read before may be outdated: nobody can say that nothing is left to do.
+  if (home.unreadable) return DASHBOARD_UNREADABLE_NOTICE;
   const queues = [
     { rows: home.supervisorSignatures, isUnreadable: home.supervisorSignaturesUnreadable },
     { rows: home.caregiverSignatures, isUnreadable: home.caregiverSignaturesUnreadable },
   ];
-  const missing = queues.find(({ rows }) => rows === null);
-  if (missing && !missing.isUnreadable) return 'pending';
+  const unknown = queues.find(({ rows, isUnreadable }) => rows === null || isUnreadable);
+  if (unknown && !unknown.isUnreadable) return 'pending';
   if (home.abcReview === null) {
-    return missing
+    return unknown
       ? { ...REVIEW_UNREADABLE_NOTICE, body: SIGNATURES_UNREADABLE_TOO }
       : REVIEW_UNREADABLE_NOTICE;
   }
-  if (missing) return SIGNATURES_UNREADABLE_NOTICE;
+  if (unknown) return SIGNATURES_UNREADABLE_NOTICE;
   return 'caughtUp';
 }
 

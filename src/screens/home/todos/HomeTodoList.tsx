@@ -14,11 +14,14 @@ import {
   withAlpha,
 } from '../../../ground/theme/themeTokens';
 import type { HomeTodoFact, HomeTodoGroup, HomeTodoGroupKey } from './HomeTodoGroup';
+import { countLabel } from './homeTodoRows';
 
 export interface HomeTodoListProps {
   readonly todos: readonly HomeTodoGroup[];
   readonly total: number;
   readonly caughtUp: boolean;
+  /** Sessions that can be signed once the server has validated them. */
+  readonly validatingCount: number;
   readonly onOpen: (key: HomeTodoGroupKey) => void;
 }
 
@@ -31,7 +34,7 @@ const TONE_COLORS: Readonly<Record<HomeTodoGroup['tone'], keyof ThemePalette>> =
   orange: 'warningTextStrong',
 };
 
-export function HomeTodoList({ todos, total, caughtUp, onOpen }: HomeTodoListProps) {
+export function HomeTodoList({ todos, total, caughtUp, validatingCount, onOpen }: HomeTodoListProps) {
   const palette = usePalette();
   const shown = caughtUp ? [] : todos.filter(({ count }) => count > 0);
   return (
@@ -50,16 +53,31 @@ export function HomeTodoList({ todos, total, caughtUp, onOpen }: HomeTodoListPro
       </View>
       <GroupedList separatorInset={spacing.md + TILE_SIZE + spacing.smd}>
         {shown.length === 0 ? (
-          <View testID="home-empty" style={styles.row}>
-            <Icon name="checkmark-done" size={22} color={palette.success} />
-            <Text style={[typography.body, { color: palette.text }]}>You're all caught up</Text>
-          </View>
+          <NothingToDo validatingCount={validatingCount} />
         ) : (
           shown.map((group) => (
             <TodoGroupRow key={group.key} group={group} onPress={() => onOpen(group.key)} />
           ))
         )}
       </GroupedList>
+    </View>
+  );
+}
+
+function NothingToDo({ validatingCount }: Pick<HomeTodoListProps, 'validatingCount'>) {
+  const palette = usePalette();
+  const isDone = validatingCount === 0;
+  const waiting = `Nothing to do right now. ${countLabel(validatingCount, 'session')} can be signed once validated.`;
+  return (
+    <View testID="home-empty" style={styles.row}>
+      <Icon
+        name={isDone ? 'checkmark-done' : 'time-outline'}
+        size={22}
+        color={isDone ? palette.success : palette.textSecondary}
+      />
+      <Text style={[typography.body, styles.texts, { color: palette.text }]}>
+        {isDone ? "You're all caught up" : waiting}
+      </Text>
     </View>
   );
 }

@@ -2,7 +2,10 @@
 // so that an unchanged list redraws nothing.
 import { differenceInCalendarDays, parseISO } from 'date-fns';
 import type { Session } from '../../../services/sessions/list/Session';
-import { resolveDisplayStatus } from '../../../services/sessions/status/sessionStatusRules';
+import {
+  isAwaitingValidation,
+  resolveDisplayStatus,
+} from '../../../services/sessions/status/sessionStatusRules';
 import { sessionServiceName } from '../../../shared/sessions/sessionServiceName';
 import type {
   AbcReviewQueue,
@@ -30,10 +33,21 @@ export function buildHomeTodoGroups(sources: HomeTodoSources): HomeTodoGroup[] {
     sessions.filter((session) => resolveDisplayStatus(session) === status);
   return [
     sessionNotes(withStatus('incomplete')),
-    signatures(withStatus('ready-to-submit'), supervisorSignatures ?? [], caregiverSignatures ?? []),
+    signatures(sessions.filter(isReadyToSign), supervisorSignatures ?? [], caregiverSignatures ?? []),
     needsAttention(withStatus('declined')),
     behaviorReviews(abcReview ?? []),
   ];
+}
+
+/** Complete, and nobody can sign it before the server has decided. */
+export const isBeingValidated = (session: Session): boolean =>
+  Boolean(session.validationStatus) &&
+  isAwaitingValidation(resolveDisplayStatus(session), session.validationStatus);
+
+/** Or complete without the server deciding about it, as after an error there: its screen has it validated. */
+function isReadyToSign(session: Session): boolean {
+  const status = resolveDisplayStatus(session);
+  return status === 'ready-to-submit' || (status === 'pending-validation' && !isBeingValidated(session));
 }
 
 export const homeTodoTotal = (groups: readonly HomeTodoGroup[]): number =>
