@@ -7,11 +7,11 @@ import { isSqlTimeout } from '../ground/logger/failureShapes';
 import { logger } from '../ground/logger/logger';
 import { registerStoreReset } from '../ground/platform/StoreResetRegistry';
 import {
+  findStudentsByName,
   getStudentById,
   getStudentsForList,
   type StudentListItem,
   type StudentRecord,
-  searchStudentsByName,
 } from '../queries/learners/learners';
 import { registerFollowingStore } from '../services/accounts/signIn/followingStores';
 import { onSyncLanded } from '../services/sync/onSyncLanded';
@@ -21,10 +21,12 @@ export type { StudentListItem, StudentRecord } from '../queries/learners/learner
 
 interface StudentsFields {
   readonly students: readonly StudentListItem[];
+  /** Everybody, also while a search is shown. */
+  readonly caseload: readonly StudentListItem[];
   readonly isLoading: boolean;
   /** For the user. */
   readonly error: string | null;
-  /** Whether the caseload holds any learner; null while that isn't known. */
+  /** Whether the caseload holds any learner; null until it was read. */
   readonly hasAnyStudents: boolean | null;
 }
 
@@ -42,7 +44,13 @@ export interface StudentsState extends StudentsFields {
 const STILL_PREPARING =
   'Still preparing your data — this can take a while after a large sync. Pull down to try again.';
 const LOAD_FAILED = 'Could not load learners. Pull down to try again.';
-const BLANK: StudentsFields = { students: [], isLoading: false, error: null, hasAnyStudents: null };
+const BLANK: StudentsFields = {
+  students: [],
+  caseload: [],
+  isLoading: false,
+  error: null,
+  hasAnyStudents: null,
+};
 
 const log = logger.child('StudentsStore');
 
@@ -87,32 +95,15 @@ async function refreshList(query: string | null, showSpinner: boolean): Promise<
   }
   if (showSpinner) show({ isLoading: true, error: null });
   try {
-    const students = await (query === null
-      ? getStudentsForList(userId)
-      : searchStudentsByName(query, userId));
+    const caseload = await getStudentsForList(userId);
     if (!isCurrent()) return;
-    const hasAnyStudents = students.length > 0 || (query === null ? false : null);
-    show({ students, isLoading: false, error: null, hasAnyStudents });
-    if (hasAnyStudents !== null) return;
+    const students = query === null ? caseload : findStudentsByName(caseload, query);
+    show({ students, caseload, isLoading: false, error: null, hasAnyStudents: caseload.length > 0 });
   } catch (error) {
     log.error('refreshList', error);
     if (!isCurrent()) return;
     writesSeen = null;
     show({ isLoading: false, error: isSqlTimeout(error) ? STILL_PREPARING : LOAD_FAILED });
-    return;
-  }
-  const hasAny = await caseloadHasAnyLearner(userId);
-  if (isCurrent()) show({ hasAnyStudents: hasAny });
-}
-
-/** Null when it can't be told. */
-async function caseloadHasAnyLearner(userId: string): Promise<boolean | null> {
-  try {
-    return (await getStudentsForList(userId)).length > 0;
-  } catch (error) {
-    log.error('caseloadHasAnyLearner', error);
-    writesSeen = null;
-    return null;
   }
 }
 

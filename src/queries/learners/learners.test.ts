@@ -4,7 +4,7 @@ import { setUpClinicalDb } from '../../../tests/support/database/clinicalDb';
 import { databaseService } from '../../database/databaseService';
 import { todayDateRange } from '../clinicalSql';
 import { getEpisodeOfCareIdForPatient } from './authorizations';
-import { getLearnersByDate, getStudentById, getStudentsForList, searchStudentsByName } from './learners';
+import { findStudentsByName, getLearnersByDate, getStudentById, getStudentsForList } from './learners';
 import { listPeoplePresentOptions, listRelatedPersons } from './relatedPersons';
 
 const clinical = setUpClinicalDb();
@@ -140,7 +140,7 @@ describe('the learner list', () => {
 
   it('searches the names as typed', async () => {
     const search = async (text: string) =>
-      firstNames(await searchStudentsByName(text, clinical.id('clinician')));
+      firstNames(findStudentsByName(await getStudentsForList(clinical.id('clinician')), text));
     expect(await search('STO')).toEqual(['Mia']);
     expect(await search('o ')).toEqual(['Leo']);
     expect(await search("' OR 1=1 --")).toEqual([]);

@@ -76,26 +76,28 @@ export const CARE_TEAM_LEARNERS_FROM = `FROM msemr_episodeofcare eoc
 /** Takes the practitioner's id. */
 export const IS_PRACTITIONER = `lower(${PARTICIPANT_PRACTITIONER_SQL}) = lower(?)`;
 
-/** Every practitioner's learners when none is named. */
-export function getStudentsForList(practitionerId?: string | null): Promise<StudentListItem[]> {
-  return listStudents(practitionerId);
+/**
+ * Every practitioner's learners when none is named. A read that fails is the caller's to tell: any wider list would show
+ * people who are not the practitioner's.
+ */
+export async function getStudentsForList(practitionerId?: string | null): Promise<StudentListItem[]> {
+  const students = await databaseService.executeSql<StudentListItem>(
+    `SELECT ${STUDENT_FIELDS}, ${currentEpisodeSql('c.id')} AS episodeOfCareId, ${NAMESAKE_BIRTHDATE_SQL}
+     ${CARE_TEAM_LEARNERS_FROM}
+     WHERE ${CARE_TEAM_PARTICIPANT_ACTIVE_SQL} ${practitionerId ? `AND ${IS_PRACTITIONER}` : ''}
+     GROUP BY c.id ${SAME_NAME_WINDOW} ORDER BY c.id`,
+    [...todayBounds(), ...(practitionerId ? [practitionerId] : [])],
+  );
+  return byName(students);
 }
 
 /**
  * The text counts as typed, blanks included. Full names may be stored as "Last, First": the list shows them the other way.
  */
-export async function searchStudentsByName(
-  text: string,
-  practitionerId?: string | null,
-): Promise<StudentListItem[]> {
-  const students = await listStudents(practitionerId);
-  return students.filter((student) => isLearnerNamedLike(student, text));
-}
-
-export const isLearnerNamedLike = (
-  { firstName, lastName, fullName }: Pick<StudentListItem, 'firstName' | 'lastName' | 'fullName'>,
-  text: string,
-): boolean => isNamedLike([fullName, `${firstName ?? ''} ${lastName ?? ''}`], text);
+export const findStudentsByName = (students: readonly StudentListItem[], text: string): StudentListItem[] =>
+  students.filter(({ firstName, lastName, fullName }) =>
+    isNamedLike([fullName, `${firstName ?? ''} ${lastName ?? ''}`], text),
+  );
 
 /** Null when the learner isn't on this device. */
 export async function getStudentById(learnerId: string): Promise<StudentRecord | null> {
@@ -143,18 +145,6 @@ export async function countPractitionerLearnerChain(
     [practitionerId],
   );
   return counts ?? { participations: 0, reachable: 0 };
-}
-
-/** A read that fails is the caller's to tell: any wider list would show people who are not the practitioner's. */
-async function listStudents(practitionerId: string | null | undefined): Promise<StudentListItem[]> {
-  const students = await databaseService.executeSql<StudentListItem>(
-    `SELECT ${STUDENT_FIELDS}, ${currentEpisodeSql('c.id')} AS episodeOfCareId, ${NAMESAKE_BIRTHDATE_SQL}
-     ${CARE_TEAM_LEARNERS_FROM}
-     WHERE ${CARE_TEAM_PARTICIPANT_ACTIVE_SQL} ${practitionerId ? `AND ${IS_PRACTITIONER}` : ''}
-     GROUP BY c.id ${SAME_NAME_WINDOW} ORDER BY c.id`,
-    [...todayBounds(), ...(practitionerId ? [practitionerId] : [])],
-  );
-  return byName(students);
 }
 
 /** For `CARE_TEAM_PARTICIPANT_ACTIVE_SQL`. */

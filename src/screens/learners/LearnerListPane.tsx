@@ -1,12 +1,12 @@
-// The learners at the left of a learner's screens on a wide desktop window. It lists what the Learners screen last listed
-// and narrows that down by itself.
+// The learners at the left of a learner's screens on a wide desktop window. It lists what the Learners screen last listed;
+// its own search looks through everybody.
 
 import { useEffect, useMemo, useState } from 'react';
 import { FlatList, StyleSheet, Text, View } from 'react-native';
 import { usePalette } from '../../components/hooks/usePalette';
 import { LONG_LIST_WINDOW } from '../../components/lists/longList';
 import { spacing, typography } from '../../ground/theme/themeTokens';
-import { isLearnerNamedLike } from '../../queries/learners/learners';
+import { findStudentsByName } from '../../queries/learners/learners';
 import type { LearnerDetailsTab } from '../../routes/LearnerDetailsTab';
 import { useStudentsStore } from '../../stores/useStudentsStore';
 import { LearnerPaneRow } from './LearnerPaneRow';
@@ -27,6 +27,7 @@ export function LearnerListPane(props: LearnerListPaneProps) {
   const { selectedId, onSelect, selectedTab, onSelectTab, isDisabled = false } = props;
   const palette = usePalette();
   const students = useStudentsStore((state) => state.students);
+  const caseload = useStudentsStore((state) => state.caseload);
   const [search, setSearch] = useState('');
   useEffect(() => {
     const store = useStudentsStore.getState();
@@ -34,8 +35,8 @@ export function LearnerListPane(props: LearnerListPaneProps) {
   }, []);
   const shown = useMemo(() => {
     const wanted = search.trim();
-    return students.filter((student) => isLearnerNamedLike(student, wanted));
-  }, [students, search]);
+    return wanted ? findStudentsByName(caseload, wanted) : students;
+  }, [students, caseload, search]);
   return (
     <View
       testID="learner-list-pane"

@@ -1,0 +1,24 @@
+// @vitest-environment jsdom
+import '../../../tests/support/installedBrowserGlobals';
+import { fireEvent, screen } from '@testing-library/react';
+import { expect, it, vi } from 'vitest';
+import { renderScreen } from '../../../tests/support/screens/renderScreen';
+import { installColumnLayout } from '../../../tests/support/window/columnLayout';
+import { type StudentListItem, useStudentsStore } from '../../stores/useStudentsStore';
+import { LearnerListPane } from './LearnerListPane';
+
+const learner = (firstName: string): StudentListItem => ({
+  ...{ id: firstName, firstName, lastName: 'Stone', fullName: `${firstName} Stone` },
+  ...{ nickname: null, phone: null },
+});
+
+it('finds everybody, also while the Learners screen shows what a search there found', async () => {
+  installColumnLayout({ heights: { '[data-testid="learner-list-pane"] *': 44 }, width: 264 });
+  const [mia, leo] = [learner('Mia'), learner('Leo')];
+  useStudentsStore.setState({ students: [mia], caseload: [leo, mia] });
+  await renderScreen(<LearnerListPane selectedId="Mia" onSelect={vi.fn()} />);
+  const names = () => screen.getAllByRole('button', { name: / Stone$/ }).map(({ ariaLabel }) => ariaLabel);
+  expect(names()).toEqual(['Mia Stone']);
+  fireEvent.change(screen.getByRole('searchbox'), { target: { value: 'leo' } });
+  expect(names()).toEqual(['Leo Stone']);
+});
