@@ -9,7 +9,13 @@ import { type Logger, logger } from '../../ground/logger/logger';
 import { isCommandAdmissionClosed, notifyCommandRefused } from '../../ground/platform/commandGate';
 import { deviceStorage } from '../../ground/storage/deviceStorage';
 import { createSerialQueue } from '../../shared/calls/createSerialQueue';
-import { parseStopwatch, serializeStopwatch, stopwatchKeyPrefix } from '../../shared/time/stopwatchFormat';
+import {
+  type PersistedStopwatch,
+  parseStopwatch,
+  serializeStopwatch,
+  stopwatchCountKey,
+  stopwatchKeyPrefix,
+} from '../../shared/time/stopwatchFormat';
 import type { SessionLookup } from '../accounts/accountParts';
 import {
   currentWipeGeneration,
@@ -71,6 +77,27 @@ export function pauseStopwatches(sessionId: string): Promise<void> {
     }
   });
   return paused.catch((error) => log.warn('stopwatches of a session that is not held go on', error));
+}
+
+export interface UnsavedTiming extends PersistedStopwatch {
+  /** Events of an observation period. */
+  readonly count: number;
+}
+
+/** Clears the stopwatches of a session that is over; gives those with a time that was never recorded. */
+export function takeUnsavedTimings(sessionId: string): Promise<UnsavedTiming[]> {
+  return queued(async () => {
+    const prefix = stopwatchKeyPrefix(sessionId);
+    const keys = (await deviceStorage.getAllKeys()).filter((key) => sessionIdOf(key) === sessionId);
+    const entries = new Map(await deviceStorage.multiGet(keys));
+    const timings = [...entries].flatMap(([key, value]) => {
+      if (!key.startsWith(prefix) || !isActive(value)) return [];
+      const count = entries.get(stopwatchCountKey(sessionId, key.slice(prefix.length)));
+      return [{ ...parseStopwatch(value), count: Number(count) || 0 }];
+    });
+    await deviceStorage.multiRemove(keys);
+    return timings;
+  });
 }
 
 /** Runs the task once everything queued before has been written. */

@@ -39,7 +39,7 @@ function Probe() {
 }
 
 function timed(target: Partial<TargetListItem>, view: Partial<CollectionView> = {}) {
-  const shown = { encounterAssignmentId: 'session', isLiveMode: true, ...view, target };
+  const shown = { encounterAssignmentId: 'session', isInProgress: true, isLiveMode: true, ...view, target };
   return (
     <NavigationContext.Provider value={navigation}>
       <TargetStopwatchProvider view={shown as CollectionView} targetId="target">

@@ -5,7 +5,7 @@ import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { hasWholeSecond, isAtLeastOneSecond, meetsMinimumSeconds } from '../../../shared/time/durations';
 import { stopwatchCountKey, stopwatchKey } from '../../../shared/time/stopwatchFormat';
 import { useDataCollectionStore } from '../../../stores/observations/useDataCollectionStore';
-import type { CollectionView } from '../frame/collectionView';
+import { type CollectionView, isBeforeSession } from '../frame/collectionView';
 import { type DataCollectionStopwatch, useDataCollectionStopwatch } from './useDataCollectionStopwatch';
 import { usePeriodCount } from './usePeriodCount';
 
@@ -35,18 +35,19 @@ export interface TargetStopwatchProviderProps {
 
 export function TargetStopwatchProvider({ view, targetId, children }: TargetStopwatchProviderProps) {
   const { encounterAssignmentId, target, isOtherSessionLoaded } = view;
-  const stopwatch = useDataCollectionStopwatch(stopwatchKey(encounterAssignmentId, targetId), {
-    encounterAssignmentId,
-    targetId,
-    targetName: target?.name,
-  });
+  // Once the session is over, what this screen still knows of a time must not be stored again.
+  const isOver = !view.isInProgress && !isBeforeSession(view);
+  const stopwatch = useDataCollectionStopwatch(
+    isOver ? null : stopwatchKey(encounterAssignmentId, targetId),
+    { encounterAssignmentId, targetId, targetName: target?.name },
+  );
   const { isRunning, elapsedMs } = stopwatch;
   const {
     count: periodCount,
     isComplete: hasWholeCount,
     add,
     clear,
-  } = usePeriodCount(stopwatchCountKey(encounterAssignmentId, targetId));
+  } = usePeriodCount(isOver ? null : stopwatchCountKey(encounterAssignmentId, targetId));
 
   const stopAndRecord = () => {
     const elapsed = stopwatch.stop();

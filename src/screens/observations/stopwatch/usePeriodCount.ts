@@ -11,7 +11,8 @@ export interface PeriodCount {
   readonly clear: () => void;
 }
 
-export function usePeriodCount(key: string): PeriodCount {
+/** Without a key nothing is stored. */
+export function usePeriodCount(key: string | null): PeriodCount {
   const [count, setCount] = useState(0);
   const [isComplete, setIsComplete] = useState(false);
   const current = useRef(0);

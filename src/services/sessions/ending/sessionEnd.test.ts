@@ -10,8 +10,14 @@ import { getRecordById } from '../../../queries/records';
 import * as evvSessions from '../../../queries/sessions/evvSessions';
 import { getAssignmentById } from '../../../queries/sessions/sessions';
 import { toSqlUtcDateTime } from '../../../shared/time/dates';
-import { parseStopwatch, serializeStopwatch, stopwatchKey } from '../../../shared/time/stopwatchFormat';
+import {
+  parseStopwatch,
+  serializeStopwatch,
+  stopwatchCountKey,
+  stopwatchKey,
+} from '../../../shared/time/stopwatchFormat';
 import { enqueueDataCollectionWrite } from '../../observations/persistence/dataCollectionWrites';
+import { observeSyncNotices } from '../../sync/status/syncNotices';
 import { deviceLocationService } from '../location/deviceLocationService';
 import { settlePulledSessions } from '../pulled/settlePulledSessions';
 import { afterStopwatchWrites, saveStopwatchState } from '../stopwatchStorage';
@@ -338,7 +344,32 @@ describe('a session that runs without a marker on this device', () => {
       await settlePulledSessions(databaseService, [row], null, clinical.id('clinician'));
       expect((await databaseService.getLocalVariable('InProgressSessionId')) === id).toBe(stays);
       const stopwatch = await afterStopwatchWrites(() => deviceStorage.getItem(stopwatchKey(id, 't1')));
-      expect(parseStopwatch(stopwatch ?? '').status).toBe(stays ? 'running' : 'paused');
+      const held = statuscode === 'Canceled' ? 'paused' : undefined;
+      expect(stopwatch ? parseStopwatch(stopwatch).status : undefined).toBe(stays ? 'running' : held);
     },
   );
+
+  it('has its unsaved times told, once, when it ended on another device while they were taken here', async () => {
+    const told = vi.fn();
+    const stop = observeSyncNotices(told);
+    const id = clinical.id('session-ready');
+    const row = {
+      id,
+      statuscode: 'ReadytoSubmit',
+      kvt_periodstart: minutesFromNoon(0),
+      kvt_encounterpractitioner_id: clinical.id('clinician'),
+      kvt_actualperiodend: minutesFromNoon(10),
+    };
+    await saveStopwatchState(stopwatchKey(id, 't1'), serializeStopwatch('running', 750_000, 'Screams'));
+    await saveStopwatchState(stopwatchKey(id, 't2'), serializeStopwatch('paused', 65_000, 'Asks questions'));
+    await saveStopwatchState(stopwatchCountKey(id, 't2'), '7');
+    await saveStopwatchState(stopwatchKey(id, 't3'), serializeStopwatch('paused', 200, 'Touched'));
+    for (const _pull of [1, 2]) {
+      await settlePulledSessions(databaseService, [row], null, clinical.id('clinician'));
+      await afterStopwatchWrites(() => undefined);
+    }
+    await vi.waitFor(() => expect(told).toHaveBeenCalledOnce());
+    expect(told.mock.lastCall?.[0]).toMatch(/: Screams, 12m 30s until .+; Asks questions, 7 in 1m 5s\. /);
+    stop();
+  });
 });

@@ -9,6 +9,7 @@ import { formatDateKey } from '../../../shared/time/calendarDates';
 import { toLocalDateOnly } from '../../../shared/time/dates';
 import { hasSessionEnded } from '../status/sessionStatusRules';
 import { pauseStopwatches } from '../stopwatchStorage';
+import { tellOfUnsavedTimings } from './tellOfUnsavedTimings';
 
 const log = logger.child('inProgressAdoption');
 
@@ -33,7 +34,8 @@ export async function settlePulledSessions(
       if (session.status === 'Scheduled') {
         await variables.deleteLocalVariable(sessionLeftHereKey(session.id));
       } else if (hasStoppedRunning(session, isTracked)) {
-        void pauseStopwatches(session.id);
+        // One that was canceled may be brought back.
+        void (session.status === 'Canceled' ? pauseStopwatches : tellOfUnsavedTimings)(session.id);
         if (isRunning) await variables.clearInProgressSessionId(running);
       }
     } catch (error) {
