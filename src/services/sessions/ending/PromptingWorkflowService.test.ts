@@ -116,6 +116,25 @@ it('counts a session that began in the minute of the change', async () => {
   expect(await check({ consecutiveSessions: 1 })).toMatchObject({ didFade: true });
 });
 
+it('takes a session that was still held with more help, as a colleague had not heard of the change, for no success', async () => {
+  await clinical.rows("UPDATE kvt_promptlifecycleactivity SET kvt_promptlevel_id = 'partial'");
+  const promptLevels = ['full', 'partial', 'gesture'].map((id, index) => ({
+    id,
+    name: id,
+    sortOrder: index + 1,
+  }));
+  const fade = () => check({ promptLevels, consecutiveSessions: 1 });
+  await practise('outdated', 4, 10);
+  await clinical.rows("UPDATE msemr_observationcomponent SET kvt_componentresponse_id = 'FULL'");
+  expect(await fade()).toBeNull();
+  await practise('success', 3, 10);
+  const setTrials = (values: string) => clinical.rows(`UPDATE msemr_observationcomponent SET ${values}`);
+  await setTrials("msemr_valuequantityvalue = 0 WHERE id LIKE 'outdated-%'");
+  expect(await fade()).toBeNull();
+  await setTrials("msemr_valuequantityvalue = 1 WHERE id LIKE 'outdated-%'");
+  expect(await fade()).toMatchObject({ newLevelId: 'gesture' });
+});
+
 it('leaves the level in force that somebody chose before the device knew: the fade counts for the one from which it came', async () => {
   const inForce = async () => (await findPromptLevelInForce(target()))?.levelId;
   const choose = (id: string, changedOn: string) =>

@@ -14,7 +14,7 @@ import {
   type PromptChange,
 } from '../../../queries/targets/targetPrompts';
 import { idsEqual } from '../../../shared/ids/idsEqual';
-import { sqlLowerNotIn, withOptionSetCodes } from '../../../shared/text/sqlText';
+import { sqlLowerIn, sqlLowerNotIn, withOptionSetCodes } from '../../../shared/text/sqlText';
 import { sqlNormalizedDateTimeExpr, toSqlComparableDateTime } from '../../../shared/time/dates';
 
 export interface FadingPromptLevel {
@@ -78,7 +78,10 @@ async function findFading(config: AutoFadeConfig): Promise<Fading | null> {
     .filter(({ sortOrder, name }) => sortOrder > from.sortOrder && !isNoPrompt(name))
     .sort((first, second) => first.sortOrder - second.sortOrder);
   if (!to) return null;
-  const scores = await readScoresSince(config.targetId, change.changedOn, minTrials, consecutiveSessions);
+  const moreHelp = promptLevels.filter(
+    ({ sortOrder, name }) => sortOrder < from.sortOrder && !isNoPrompt(name),
+  );
+  const scores = await readScoresSince(config, change, moreHelp);
   const isMastered = scores.length === consecutiveSessions && scores.every((score) => score >= minimumScore);
   return isMastered ? { change, from, to } : null;
 }
@@ -95,18 +98,22 @@ const HAS_ENDED_SQL = sqlLowerNotIn(
   withOptionSetCodes(SESSION_STATUS_CODES, ['InProgress']),
 );
 
-/** Whole percents of the sessions with enough trials, the newest session first. */
+/**
+ * Whole percents of the newest sessions with enough trials, the newest first. A colleague's device may not have known of the
+ * change: what was learned only with more help is no success at the level in force.
+ */
 async function readScoresSince(
-  targetId: string,
-  changedOn: string,
-  minTrials: number,
-  limit: number,
+  { targetId, minimumScore, minTrials, consecutiveSessions }: AutoFadeConfig,
+  { changedOn, levelId }: PromptChange,
+  moreHelp: readonly FadingPromptLevel[],
 ): Promise<number[]> {
   const startedOn = sqlNormalizedDateTimeExpr(
     "COALESCE(NULLIF(ea.kvt_actualperiodstart, ''), ea.kvt_periodstart)",
   );
   // Starts are stored to the minute: one right after the change would seem to lie before it.
   const changedInMinute = toSqlComparableDateTime(changedOn)?.slice(0, 16) ?? null;
+  const hasTrialAt = (levelIds: readonly string[]) =>
+    `COALESCE(MAX(${sqlLowerIn('c.kvt_componentresponse_id', levelIds)}), 0)`;
   const rows = await databaseService.executeSql<{ correct: number; trials: number }>(
     `SELECT count(*) AS trials,
        SUM(${isCorrectTrialSql('c')}) AS correct
@@ -117,8 +124,10 @@ async function readScoresSince(
        AND ${isActiveOrNewSql('o')} AND ${notExcludedSql('o')} AND ${encounterNotCancelledSql('ea')}
        AND ${HAS_ENDED_SQL} AND ${startedOn} >= ?
      GROUP BY ea.id HAVING count(*) >= ?
+       AND (correct * 100 < trials * ? OR ${hasTrialAt([levelId])}
+         OR NOT ${hasTrialAt(moreHelp.map(({ id }) => id))})
      ORDER BY ${startedOn} DESC, ea.id DESC LIMIT ?`,
-    [targetId, changedInMinute, minTrials, limit],
+    [targetId, changedInMinute, minTrials, minimumScore, consecutiveSessions],
   );
   return rows.map(({ correct, trials }) => Math.floor((correct * 100) / trials));
 }
