@@ -3,6 +3,7 @@ import { accountKeyFor, environmentKeyFor } from '../../../config/environmentKey
 import { STORAGE_KEYS } from '../../../config/storageKeys';
 import { withLazyBusyHold } from '../../../database/base/busyHolds';
 import { accountDataKeptError } from '../../../database/custody/custodyErrors';
+import { databaseService } from '../../../database/databaseService';
 import { clearActiveAccount, getAccountKey } from '../../../ground/environment/environments';
 import { logger } from '../../../ground/logger/logger';
 import { resetAllStores } from '../../../ground/platform/StoreResetRegistry';
@@ -68,7 +69,7 @@ async function closeKeepingLateSaves(accountKey: string): Promise<boolean> {
   await stopAccountServices();
   let hasLateSaves = false;
   await closeDatabase(async () => {
-    const left = await syncService.getPendingChangeCount();
+    const left = await databaseService.countUnsyncedWorkInFile(accountKey);
     hasLateSaves = givenUp === 0 && left !== 0;
     if (hasLateSaves) await parkPendingChangeCount(accountKey, async () => left);
   });

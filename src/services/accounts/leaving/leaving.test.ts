@@ -67,6 +67,23 @@ it.each([
 });
 
 it.each([
+  ['everybody signs out', SIGN_OUT_OF_ALL],
+  ['the person signs out', SIGN_OUT],
+  ['the account is disconnected', DISCONNECT],
+])('keeps the signatures of an interrupted submit when %s before the next sync', async (_case, leave) => {
+  await window.signInFirst('password');
+  host.uploads.answer = { ok: false, reason: 'network' };
+  const { KEPT_SIGNATURES_PREFIX } = await import('../../../database/custody/unsyncedWork');
+  const name = KEPT_SIGNATURES_PREFIX + crypto.randomUUID();
+  await window.databaseService.setLocalVariable(name, '{}');
+  await leave().catch(() => undefined);
+  expect(state().isAuthenticated).toBe(false);
+
+  await comeBack();
+  expect(await window.databaseService.getLocalVariable(name)).toBe('{}');
+});
+
+it.each([
   ['everybody signs out', SIGN_OUT_OF_ALL, 'Sign Out Anyway'],
   ['the person signs out', SIGN_OUT, 'Sign Out Anyway'],
   ['the account is disconnected', DISCONNECT, 'Disconnect Anyway'],
