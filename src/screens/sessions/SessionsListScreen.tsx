@@ -105,6 +105,7 @@ export function SessionsListScreen() {
           ref={calendar}
           testID="sessions-list-view"
           sessions={billable.calendarSessions}
+          isFiltered={store.areSessionsFilteredOut || billable.calendarSessions !== store.sessions}
           isLoading={store.isLoading}
           error={messages.error}
           retryLabel={messages.retryLabel}

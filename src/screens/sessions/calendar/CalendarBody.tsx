@@ -90,7 +90,7 @@ function Month(props: CalendarBodyProps) {
       onSessionPress={props.onSessionPress}
       isWide={isDesktop}
       isLoaded={props.isPeriodLoaded}
-      isFiltered={props.onClearFilters !== undefined}
+      isFiltered={props.isFiltered}
       bottomPadding={props.bottomPadding}
     />
   );
@@ -102,7 +102,7 @@ function Days({ viewMode, sections, scrolling, nameMode = 'patient', ...props }:
       key={viewMode}
       sections={sections}
       isLoaded={props.isPeriodLoaded}
-      isFiltered={props.onClearFilters !== undefined}
+      isFiltered={props.isFiltered}
       scrolling={scrolling}
       hasFloatingHeadings={viewMode !== 'day'}
       nameMode={nameMode}

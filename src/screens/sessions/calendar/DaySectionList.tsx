@@ -25,7 +25,7 @@ export interface DaySectionListProps {
   readonly sections: readonly SessionDay[];
   /** Otherwise a day without sessions may have some. */
   readonly isLoaded: boolean;
-  readonly isFiltered: boolean;
+  readonly isFiltered?: boolean;
   readonly scrolling: DayListScrolling;
   readonly hasFloatingHeadings: boolean;
   readonly nameMode: NameMode;

@@ -28,6 +28,8 @@ export interface SessionListViewProps {
   readonly retryLabel?: string;
   /** Shows all sessions; given while filters leave some out. */
   readonly onClearFilters?: () => void;
+  /** The given sessions aren't all that the period has. */
+  readonly isFiltered?: boolean;
   readonly unsyncedNotice?: string | null;
   readonly unsyncedNoticeAction?: ReactNode;
   /** `returnTargetId`: set when the session was the one last brought into view by `scrollToId`. */
