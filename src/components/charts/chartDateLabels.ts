@@ -25,12 +25,13 @@ function monthLabels(layout: ScoreChartLayout): DateLabel[] {
   const { xTickDates, canvasStartMs, pxPerMs } = layout;
   const end = xTickDates.at(-1);
   if (!end) return [];
+  const latestCx = viewEnd(layout, end.cx) - MONTH_LABEL_WIDTH;
   const hasRoom = (step: number) => step * SHORTEST_MONTH_MS * pxPerMs >= MONTH_LABEL_WIDTH;
   const step = MONTH_STEPS.find(hasRoom) ?? 12;
   const labels: DateLabel[] = [];
   for (let month = startOfMonth(end.date); month.getTime() >= canvasStartMs; month = subMonths(month, 1)) {
     const cx = (month.getTime() - canvasStartMs) * pxPerMs;
-    if (month.getMonth() % step !== 0 || cx > end.cx - MONTH_LABEL_WIDTH) continue;
+    if (month.getMonth() % step !== 0 || cx > latestCx) continue;
     if (!isCutAtFirst(cx, MONTH_LABEL_WIDTH, layout)) labels.push({ cx, text: monthOf(month) });
   }
   return labels;
@@ -43,16 +44,20 @@ function dayLabels(layout: ScoreChartLayout): DateLabel[] {
   if (!end) return [];
   const tickMs = (end.date.getTime() - canvasStartMs) / (xTickDates.length - 1);
   const stepDays = Math.max(1, Math.round(tickMs / DAY_MS));
+  const latestCx = viewEnd(layout, end.cx) - DAY_LABEL_WIDTH;
   const labels: DateLabel[] = [];
-  // The canvas of a report goes on after its last day.
   let day = startOfDay(initialScrollX === null ? end.date : subDays(end.date, 1));
   for (; day.getTime() >= canvasStartMs; day = subDays(day, stepDays)) {
-    const cx = Math.min((day.getTime() - canvasStartMs) * pxPerMs, end.cx - DAY_LABEL_WIDTH);
+    const cx = Math.min((day.getTime() - canvasStartMs) * pxPerMs, latestCx);
     if (isCutAtFirst(cx, DAY_LABEL_WIDTH, layout)) continue;
     labels.push({ cx, text: `${monthOf(day)} ${day.getDate()}` });
   }
   return labels;
 }
+
+/** The canvas of a report goes on after its last day, out of sight. */
+const viewEnd = ({ initialScrollX, visibleSpanMs, pxPerMs }: ScoreChartLayout, canvasEnd: number): number =>
+  initialScrollX === null ? canvasEnd : initialScrollX + visibleSpanMs * pxPerMs;
 
 /** The view that the chart opens with would cut the label in two. */
 function isCutAtFirst(cx: number, width: number, layout: ScoreChartLayout): boolean {

@@ -48,7 +48,8 @@ export function chartWindow(input: ChartWindowInput): ChartWindow {
     : rangeDays
       ? rangeDays * DAY_MS
       : dataSpanMs + 2 * DAY_MS;
-  const pxPerMs = viewportWidth / visibleSpanMs;
+  // A report opens with the dots of its first and of its last day whole.
+  const pxPerMs = (shown ? Math.max(viewportWidth - DOT_SIZE, 1) : viewportWidth) / visibleSpanMs;
 
   const earlierMarkers = markerDays.filter((day) => day < firstDayMs && day >= firstDayMs - visibleSpanMs);
   const starts = [firstDayMs, ...earlierMarkers, ...(shown ? [shown.startMs] : [])];
@@ -66,7 +67,7 @@ export function chartWindow(input: ChartWindowInput): ChartWindow {
 }
 
 /** To the end of the last day; a few days are shown with the week before them. */
-function shownRange({ startMs, endMs }: ReportRange): ReportRange {
+export function shownRange({ startMs, endMs }: ReportRange): ReportRange {
   const days = Math.round((endMs - startMs) / DAY_MS) + 1;
   return {
     startMs: days < SHORTEST_RANGE_DAYS ? endMs - SHORTEST_RANGE_DAYS * DAY_MS : startMs,

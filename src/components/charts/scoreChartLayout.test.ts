@@ -213,7 +213,14 @@ describe('the range of a report', () => {
   ])('from %s to %s shows %i days from its left edge', (start, end, days) => {
     const layout = layoutOf([{ day: 2, score: '1' }], { reportRange: reportRangeOf(start, end) });
     expect(layout.visibleSpanMs / 86_400_000).toBe(days);
-    expect(layout.initialScrollX).toBeCloseTo(0.5 * (300 / days), 3);
+    expect(layout.initialScrollX).toBeCloseTo(Math.max(0.5 * (292 / days), 5), 3);
+  });
+
+  it('opens with the data of its last day in sight, however long it is', () => {
+    const reportRange = reportRangeOf('2023-04-01', '2024-03-30');
+    const { scoredPoints, initialScrollX } = layoutOf([{ day: 30, score: '1' }], { reportRange });
+    const dotEnd = (scoredPoints[0]?.cx ?? 0) + 4;
+    expect(dotEnd - ((initialScrollX ?? 0) - 4)).toBeLessThanOrEqual(300);
   });
 });
 
