@@ -1,11 +1,21 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { RuleEffect } from '../../../../practice-server/traffic/Rules';
-import { openPushWindow, PUSH_PATHS, type PushWindow } from '../../../../tests/support/pushWindow';
+import {
+  openPushWindow,
+  PUSH_PATHS,
+  type PushPath,
+  type PushWindow,
+} from '../../../../tests/support/pushWindow';
 import { serveTests } from '../../../../tests/support/serveTests';
 
 const PUSHED_ALL = (count: number) => ({ total: count, pushed: count, parked: 0 });
 
 const BUSY = { platform: { result: { retry: true } }, 'record API': { status: 503, body: 'Busy' } };
+
+const REFUSED: Record<PushPath, RuleEffect> = {
+  platform: { result: { error: 'Nonsense', code: 'invalid_change' } },
+  'record API': { status: 400, body: { error: { message: 'Nonsense' } } },
+};
 
 /** What networks put in the place of an answer. */
 const FOREIGN_ANSWERS: [string, RuleEffect][] = [
@@ -303,11 +313,7 @@ describe.each(PUSH_PATHS)('through the %s', (path) => {
 
   it('counts an attempt for a refused change, and keeps what depends on it back', async () => {
     const { id } = await recordObservation();
-    const refusal =
-      path === 'platform'
-        ? { result: { error: 'Nonsense', code: 'invalid_change' } }
-        : { status: 400, body: { error: { message: 'Nonsense' } } };
-    server.control.addRule({ match: { table: 'msemr_observation', id }, do: refusal });
+    server.control.addRule({ match: { table: 'msemr_observation', id }, do: REFUSED[path] });
     expect(await window.push()).toEqual({ total: 2, pushed: 0, parked: 0 });
     expect(await window.queued()).toEqual([
       'insert msemr_observation 1',
@@ -319,6 +325,56 @@ describe.each(PUSH_PATHS)('through the %s', (path) => {
     ]);
   });
 
+  it('sends everything else, and the session of which it is submitted, when a new record is refused for good', async () => {
+    const session = window.id('session-ready');
+    const encounter = await window.clone(
+      'msemr_encounter',
+      String((await window.local('kvt_encounterassignment', session))?.kvt_encounter_id),
+    );
+    const planned = await window.clone('kvt_encounterassignment', session, { kvt_encounter_id: encounter });
+    await recordObservation(planned);
+    await window.rows("UPDATE __pending_changes SET attempts = 10 WHERE tableName = 'msemr_encounter'");
+    server.control.addRule({ match: { table: 'msemr_encounter', id: encounter }, do: REFUSED[path] });
+    // The first push still tries the record once more.
+    for (const _push of ['with it', 'without it']) {
+      const { id, trial } = await recordObservation();
+      await window.push();
+      expect(window.remote('msemr_observationcomponent', trial)).toMatchObject({ msemr_observation_id: id });
+    }
+    await window.databaseService.updateRecord('kvt_encounterassignment', session, {
+      statuscode: 'Submitted',
+    });
+    await window.push();
+    expect(window.remote('kvt_encounterassignment', session)).toMatchObject({ statuscode: 862590008 });
+    expect(await window.queued()).toEqual([
+      'insert msemr_encounter 11',
+      'insert kvt_encounterassignment 0',
+      'insert msemr_observation 0',
+      'insert msemr_observationcomponent 0',
+    ]);
+    expect(server.control.problems()).toEqual([]);
+  });
+
+  it('submits no session before what was recorded on a target that the server refuses', async () => {
+    const goal = await window.clone('msemr_goal', window.id('mia-count'));
+    const session = window.id('session-ready');
+    const { id } = await recordObservation(session);
+    await window.databaseService.updateRecord('msemr_observation', id, { kvt_target_id: goal });
+    await window.databaseService.updateRecord('kvt_encounterassignment', session, {
+      statuscode: 'Submitted',
+    });
+    await window.rows("UPDATE __pending_changes SET attempts = 5 WHERE tableName = 'msemr_goal'");
+    server.control.addRule({ match: { table: 'msemr_goal', id: goal }, do: REFUSED[path] });
+    await window.push();
+    expect(await window.queued()).toEqual([
+      'insert msemr_goal 6',
+      'insert msemr_observation 0',
+      'insert msemr_observationcomponent 0',
+      'update kvt_encounterassignment 0',
+    ]);
+    expect(server.control.problems()).toEqual([]);
+  });
+
   it('parks a change after ten failures, tries it once an hour and when the user asks', async () => {
     const { retryHeldChangesNow } = await import('./order/pushLanes');
     const { refreshAccessTokenOnce } = await import('../../api/refreshAccessTokenOnce');
@@ -328,7 +384,7 @@ describe.each(PUSH_PATHS)('through the %s', (path) => {
     await window.rows('UPDATE __pending_changes SET attempts = 10');
     server.control.addRule({
       match: { table: 'msemr_goal', op: 'upsert' },
-      do: path === 'platform' ? { result: { error: 'No' } } : { status: 400, body: {} },
+      do: REFUSED[path],
     });
     const tries = async () => {
       const before = await window.queued();

@@ -4,12 +4,13 @@ import type { PendingChange } from '../../../../database/base/types';
 import { PUSH_PARENT_TABLES } from '../../../../database/tables/syncedTables';
 import { logger } from '../../../../ground/logger/logger';
 import type { RowPushResult } from '../pushTypes';
-import { HeldTrials } from './HeldTrials';
+import { HeldRows } from './HeldRows';
 import type { PushPlan } from './planPush';
 import {
   dependentTablesToDefer,
   GOAL_DELETE_SESSION_PRIORITY,
   HELD_SUBMITTED_ASSIGNMENT_PRIORITY,
+  isParked,
   SESSION_OBSERVATION_TABLES,
 } from './pushTables';
 
@@ -34,8 +35,8 @@ export const isOf =
 
 export class WaitingRows {
   private readonly deferredTables = new Set<string>();
-  private readonly trials: HeldTrials;
-  private initially: { deferredTables: ReadonlySet<string>; trials: HeldTrials };
+  private readonly held: HeldRows;
+  private initially: { deferredTables: ReadonlySet<string>; held: HeldRows };
   private hasDeferredLookup = false;
 
   /** `sweptIds` and `pushedIds` hold queue rows, and grow while the push goes on. */
@@ -44,30 +45,26 @@ export class WaitingRows {
     private readonly sweptIds: ReadonlySet<string>,
     private readonly pushedIds: ReadonlySet<string>,
   ) {
-    this.trials = new HeldTrials(plan.candidates);
-    this.initially = { deferredTables: new Set(), trials: this.trials };
+    this.held = new HeldRows(plan.candidates);
+    this.initially = { deferredTables: new Set(), held: this.held };
   }
 
   /** `unattempted`: rows that this push doesn't try. */
   async begin(unattempted: readonly PendingChange[]): Promise<void> {
     const inserts = unattempted.filter(isInsert);
-    this.defer(
-      dependentTablesToDefer(
-        inserts.map(({ tableName }) => tableName),
-        true,
-      ),
-    );
-    this.defer(await this.trials.holdOfPromptLevels(inserts.filter(isOf('kvt_promptlevel'))));
-    this.defer(await this.trials.holdUnderObservations(inserts.filter(isOf('msemr_observation'))));
-    this.initially = { deferredTables: new Set(this.deferredTables), trials: this.trials.copy() };
+    // They may wait for good. Only what belongs to them waits with them, or one refused session would keep all data here.
+    this.defer(await this.held.holdBelow(inserts));
+    this.defer(await this.held.holdOfPromptLevels(inserts.filter(isOf('kvt_promptlevel'))));
+    this.defer(await this.held.holdUnderObservations(inserts.filter(isOf('msemr_observation'))));
+    this.initially = { deferredTables: new Set(this.deferredTables), held: this.held.copy() };
   }
 
   isHeldFromTheStart(change: PendingChange): boolean {
-    const { deferredTables, trials } = this.initially;
-    if (deferredTables.has(change.tableName) || trials.has(change)) return true;
+    const { deferredTables, held } = this.initially;
+    if (deferredTables.has(change.tableName) || held.has(change)) return true;
     return (
       this.plan.submittedIds.has(change.id) &&
-      (trials.isSessionMarked(change.recordId) ||
+      (held.isSessionMarked(change.recordId) ||
         SESSION_OBSERVATION_TABLES.some((table) => deferredTables.has(table)))
     );
   }
@@ -79,19 +76,20 @@ export class WaitingRows {
     const sendable: PendingChange[] = [];
     const waiting: PendingChange[] = [];
     for (const change of rows) (this.isSendable(change) ? sendable : waiting).push(change);
-    const promptLevels = waiting.filter(isInsert).filter(isOf('kvt_promptlevel'));
-    this.defer(await this.trials.holdOfPromptLevels(promptLevels));
+    const inserts = waiting.filter(isInsert);
+    this.defer(await this.held.holdOfPromptLevels(inserts.filter(isOf('kvt_promptlevel'))));
+    this.defer(await this.held.holdUnderObservations(inserts.filter(isOf('msemr_observation'))));
     return sendable;
   }
 
   private isSendable(change: PendingChange): boolean {
     const { goalDeletes, newGoals, sessionDeletes, submittedIds } = this.plan;
     const { sweptIds, pushedIds } = this;
-    if (this.deferredTables.has(change.tableName) || sweptIds.has(change.id) || this.trials.has(change)) {
+    if (this.deferredTables.has(change.tableName) || sweptIds.has(change.id) || this.held.has(change)) {
       return false;
     }
     if (submittedIds.has(change.id)) {
-      if (this.hasDeferredLookup || this.trials.isSessionMarked(change.recordId)) return false;
+      if (this.hasDeferredLookup || this.held.isSessionMarked(change.recordId)) return false;
     }
     const newGoal = newGoals.get(change.id);
     if (newGoal !== undefined && !pushedIds.has(newGoal)) return false;
@@ -111,9 +109,15 @@ export class WaitingRows {
   /** Rows that are new here, and parents that the server named, are missing there for whatever refers to them. */
   async deferDependentsOfMissing(priority: number, unsent: readonly Attempt[]): Promise<void> {
     const inserts = unsent.map(({ change }) => change).filter(isInsert);
-    const missingParents = unsent.flatMap(({ result }) => result.missingParentTable ?? []);
-    const missing = [...inserts.map(({ tableName }) => tableName), ...missingParents];
-    this.defer(await this.trials.holdUnderObservations(inserts.filter(isOf('msemr_observation'))));
+    this.defer(await this.held.holdBelow(inserts.filter(isParked)));
+    this.defer(await this.held.holdUnderObservations(inserts.filter(isOf('msemr_observation'))));
+    // What failed for the first times may go with the next push, and the rest with it.
+    const open = unsent.filter(({ change }) => !isParked(change));
+    const missingParents = open.flatMap(({ result }) => result.missingParentTable ?? []);
+    const missing = [
+      ...open.flatMap(({ change }) => (isInsert(change) ? change.tableName : [])),
+      ...missingParents,
+    ];
     if (missing.length > 0) {
       const deferred = dependentTablesToDefer(missing, !missingParents.includes('msemr_observation'));
       this.defer(deferred);
@@ -122,7 +126,7 @@ export class WaitingRows {
         { deferredTables: [...deferred] },
       );
     }
-    this.defer(await this.trials.holdOfPromptLevels(inserts.filter(isOf('kvt_promptlevel'))));
+    this.defer(await this.held.holdOfPromptLevels(inserts.filter(isOf('kvt_promptlevel'))));
   }
 
   /** `attemptedTables`: the tables of all rows that this push tries. */
@@ -133,7 +137,7 @@ export class WaitingRows {
   ): Promise<void> {
     const failed = attempts.map(({ change }) => change);
     const changed = failed.filter((change) => !isInsert(change));
-    this.defer(await this.trials.holdUnderObservations(changed.filter(isOf('msemr_observation'))));
+    this.defer(await this.held.holdUnderObservations(changed.filter(isOf('msemr_observation'))));
     const failedTables = failed.map(({ tableName }) => tableName);
     const dependents = dependentTablesToDefer(failedTables, true);
     this.defer(failedTables);

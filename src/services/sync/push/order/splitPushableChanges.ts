@@ -1,12 +1,10 @@
 // Finds, for chosen changes, the queued new records that they refer to and that the server must have first.
 
-import { IN_ID_LIST, idList } from '../../../../database/base/idList';
-import { quoteIdentifier } from '../../../../database/base/quoteIdentifier';
-import type { PendingChange, SqlRow } from '../../../../database/base/types';
-import { databaseService } from '../../../../database/databaseService';
+import type { PendingChange } from '../../../../database/base/types';
 import type { TableName } from '../../../../database/tables/schema/TABLES';
 import { dependentTablesOf, withParentTables } from '../../../../database/tables/syncedTables';
 import { isParked, tablePriority } from './pushTables';
+import { readLocalRows } from './readLocalRows';
 
 export interface PushableChanges {
   /** In the order in which they are pushed. */
@@ -114,19 +112,6 @@ async function addTargetLinks(owed: Set<PendingChange>, candidates: readonly Pen
   const links = [...planGoals.changes, ...goalTargets.changes, ...categories.changes];
   for (const change of links) owed.add(change);
   await addReferredTo(owed, links, candidates, CARE_PLAN_PARENTS);
-}
-
-async function readLocalRows(changes: readonly PendingChange[]): Promise<SqlRow[]> {
-  const rows: SqlRow[] = [];
-  for (const table of new Set(changes.map(({ tableName }) => tableName))) {
-    const ids = changes.filter(isOf(table)).map(({ recordId }) => recordId);
-    rows.push(
-      ...(await databaseService.executeSql(`SELECT * FROM ${quoteIdentifier(table)} WHERE id ${IN_ID_LIST}`, [
-        idList(ids),
-      ])),
-    );
-  }
-  return rows;
 }
 
 const isOf =

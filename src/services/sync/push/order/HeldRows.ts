@@ -1,16 +1,18 @@
-// Trials that wait because the observation or the prompt level that they belong to isn't on the server yet. Their
-// sessions are marked: a submitted one must not go before its data.
+// Rows that wait because what they belong to isn't on the server yet: a target for its care team, a trial for its
+// observation or its prompt level. Their sessions are marked: a submitted one must not go before its data.
 
 import { IN_ID_LIST, idList, inAnyCaseSql } from '../../../../database/base/idList';
 import type { PendingChange } from '../../../../database/base/types';
 import { databaseService } from '../../../../database/databaseService';
+import { dependentTablesOf } from '../../../../database/tables/syncedTables';
 import { errorMessage } from '../../../../ground/logger/errorMessage';
 import { logger } from '../../../../ground/logger/logger';
 import { SyncCancelledError } from '../../../../shared/calls/SyncCancelledError';
 import { rowKeyOf } from '../pushTypes';
+import { changesBelow } from './changesBelow';
 import { TRIAL_TABLES } from './pushTables';
 
-interface TrialRow {
+interface HeldRow {
   tableName: string;
   recordId: string;
   session: string | null;
@@ -18,7 +20,7 @@ interface TrialRow {
 
 const log = logger.child('Sync');
 
-export class HeldTrials {
+export class HeldRows {
   /** Keys of queued rows. */
   private readonly held = new Set<string>();
   private readonly sessions = new Set<string>();
@@ -26,8 +28,8 @@ export class HeldTrials {
   constructor(private readonly candidates: readonly PendingChange[]) {}
 
   /** What is held now; later holds don't change it. */
-  copy(): HeldTrials {
-    const copy = new HeldTrials(this.candidates);
+  copy(): HeldRows {
+    const copy = new HeldRows(this.candidates);
     for (const key of this.held) copy.held.add(key);
     for (const session of this.sessions) copy.sessions.add(session);
     return copy;
@@ -41,13 +43,36 @@ export class HeldTrials {
     return this.sessions.has(sessionId.toLowerCase());
   }
 
+  /** What belongs to these new records. Gives the tables that must wait whole because they couldn't be read. */
+  async holdBelow(records: readonly PendingChange[]): Promise<readonly string[]> {
+    if (records.length === 0) return [];
+    try {
+      const below = await changesBelow(records, this.candidates);
+      for (const change of below) this.held.add(rowKeyOf(change));
+      const ids = idList([...records, ...below].map(({ recordId }) => recordId));
+      const sessions = await databaseService.executeSql<{ id: string | null }>(
+        `SELECT DISTINCT kvt_encounterservice_id AS id FROM msemr_observation
+         WHERE id ${IN_ID_LIST} OR id IN (SELECT msemr_observation_id FROM msemr_observationcomponent WHERE id ${IN_ID_LIST})`,
+        [ids, ids],
+      );
+      for (const { id } of sessions) if (id) this.sessions.add(id.toLowerCase());
+      return [];
+    } catch (error) {
+      if (error instanceof SyncCancelledError) throw error;
+      log.note('[sync] could not read what belongs to unsent rows — holding its tables whole this cycle', {
+        error: errorMessage(error),
+      });
+      return [...dependentTablesOf(records.map(({ tableName }) => tableName))];
+    }
+  }
+
   /** The trials under these observations. Gives the tables that must wait whole because they couldn't be read. */
   async holdUnderObservations(observations: readonly PendingChange[]): Promise<readonly string[]> {
     if (observations.length === 0) return [];
     const ids = idList(observations.map(({ recordId }) => recordId));
     try {
       this.hold(
-        await databaseService.executeSql<TrialRow>(
+        await databaseService.executeSql<HeldRow>(
           `SELECT 'msemr_observation' AS tableName, id AS recordId, kvt_encounterservice_id AS session
              FROM msemr_observation WHERE id ${IN_ID_LIST}
            UNION ALL
@@ -73,7 +98,7 @@ export class HeldTrials {
     if (trials.length === 0) return [];
     try {
       this.hold(
-        await databaseService.executeSql<TrialRow>(
+        await databaseService.executeSql<HeldRow>(
           `SELECT 'kvt_goaltargetobservation' AS tableName, a.id AS recordId, o.kvt_encounterservice_id AS session
            FROM kvt_goaltargetobservation a
            LEFT JOIN msemr_observationcomponent c ON c.id ${inAnyCaseSql('a.kvt_observationcomponent_id')}
@@ -91,7 +116,7 @@ export class HeldTrials {
     }
   }
 
-  private hold(rows: readonly TrialRow[]): void {
+  private hold(rows: readonly HeldRow[]): void {
     const queued = new Set(this.candidates.map(rowKeyOf));
     for (const row of rows) {
       if (row.session) this.sessions.add(row.session.toLowerCase());
