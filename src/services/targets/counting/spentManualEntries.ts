@@ -1,5 +1,6 @@
 // An entry made without a session may be dated after the automatic change that it helped to cause. Such an entry is
-// spent: it must not count a second time, toward the next change.
+// spent: it must not count a second time, toward the next change. So is a later entry for the day of a session that the change
+// counted: it often repeats what that session recorded.
 import { idsEqual } from '../../../shared/ids/idsEqual';
 import { phaseChangeHistoryId } from '../phases/evaluatePhaseRules';
 import { readLifecycleActivities } from '../phases/lifecycleActivities';
@@ -19,11 +20,7 @@ export async function loadSpentManualEntries(targetId: string, activityId?: stri
   const rule = await loadPhaseRule(change.ruleId);
   if (!rule) return new Set();
 
-  const scores = await loadSessionScores(targetId, {
-    since: new Date(countedSince).toISOString(),
-    // An entry that was made later has caused nothing, also when it is for the day of the change.
-    until: new Date(change.recordedAt).toISOString(),
-  });
+  const scores = await loadSessionScores(targetId, { since: new Date(countedSince).toISOString() });
   const last = scores.find(({ sessionId }) =>
     idsEqual(phaseChangeHistoryId(targetId, rule.id, sessionId), change.id),
   );

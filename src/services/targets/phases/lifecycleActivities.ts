@@ -11,8 +11,6 @@ export interface LifecycleActivity {
   readonly id: string;
   /** Milliseconds; null when no date can be read. */
   readonly time: number | null;
-  /** Milliseconds: when it was recorded, whatever its date says. */
-  readonly recordedAt: number;
   /** The lifecycle status as its label. */
   readonly status: string;
   readonly achievementStatusId: string | null;
@@ -22,9 +20,8 @@ export interface LifecycleActivity {
   readonly stepsTaught: number | null;
 }
 
-interface ActivityRow extends Omit<LifecycleActivity, 'time' | 'recordedAt' | 'status'> {
+interface ActivityRow extends Omit<LifecycleActivity, 'time' | 'status'> {
   readonly changedOn: string | null;
-  readonly createdAt: string | null;
   readonly status: string | number | null;
 }
 
@@ -32,18 +29,16 @@ interface ActivityRow extends Omit<LifecycleActivity, 'time' | 'recordedAt' | 's
 export async function readLifecycleActivities(targetId: string): Promise<LifecycleActivity[]> {
   const rows = await databaseService.executeSql<ActivityRow>(
     `SELECT gla.id, ${sqlUtcDateTimeExpr('COALESCE(gla.kvt_changedon, gla.CreatedAt)')} AS changedOn,
-       ${sqlUtcDateTimeExpr('gla.CreatedAt')} AS createdAt, gla.kvt_lifecyclestatus AS status,
-       gla.kvt_achievementstatus_id AS achievementStatusId, gla.kvt_phasechangecriteria_id AS ruleId,
-       gla.kvt_stepstaught AS stepsTaught
+       gla.kvt_lifecyclestatus AS status, gla.kvt_achievementstatus_id AS achievementStatusId,
+       gla.kvt_phasechangecriteria_id AS ruleId, gla.kvt_stepstaught AS stepsTaught
      FROM kvt_goallifecycleactivity gla
      WHERE gla.kvt_goal_id ${IN_ID_LIST} AND ${isActiveRecordSql('gla')}
      ORDER BY changedOn DESC, gla.CreatedAt DESC, gla.id DESC`,
     [idInAnyCase(targetId)],
   );
-  return rows.map(({ changedOn, createdAt, status, ...activity }) => ({
+  return rows.map(({ changedOn, status, ...activity }) => ({
     ...activity,
     time: parseUtcMs(changedOn) || null,
-    recordedAt: Math.max(parseUtcMs(changedOn), parseUtcMs(createdAt)),
     status: optionLabel(status, LIFECYCLE_STATUS_OPTIONS) || 'Planned',
   }));
 }

@@ -265,7 +265,10 @@ describe('a chained task analysis', () => {
   });
 });
 
-it('an entry that an automatic change counted is spent, one made later for the same day is not', async () => {
+it.each([
+  ['an entry that caused an automatic change', 'manual-3'],
+  ['an entry that was made later for the day of the session that caused one', 'session-3'],
+])('%s is spent', async (_case, cause) => {
   const targetId = clinical.id('mia-trials');
   const config = defaultPhaseProgressionConfig();
   const rule = config.rules.find(({ phase }) => phase === 'in-progress');
@@ -284,23 +287,21 @@ it('an entry that an automatic change counted is spent, one made later for the s
   });
   await record('mia-trials', 2, 'yyy');
   await record('mia-trials', 3, 'yyy', { manual: true });
+  if (cause === 'session-3') await record('mia-trials', 3, 'yyy');
   await clinical.put('kvt_goallifecycleactivity', {
     ...activity,
-    id: phaseChangeHistoryId(targetId, rule.id, 'manual-3'),
+    id: phaseChangeHistoryId(targetId, rule.id, cause),
     kvt_lifecyclestatus: 'Completed',
     kvt_achievementstatus_id: 'bb0bef82-45e9-e911-a95d-000d3a36e933',
     kvt_changedon: at(3, '10:30:00'),
-    CreatedAt: at(3, '11:30:00'),
     kvt_phasechangecriteria_id: rule.id,
   });
-  const times = { msemr_effectivetypedatetime: at(3), CreatedAt: at(3, '12:00:00') };
-  await record('mia-trials', 4, 'yyy', { manual: true, observation: times });
   expect(await loadSpentManualEntries(targetId)).toEqual(new Set(['manual-3']));
   expect(await loadPhaseEvaluationInput(targetId)).toMatchObject({
     currentPhase: 'maintenance',
-    sessions: [{ sessionId: 'manual-4' }],
+    sessions: [],
   });
   const loadSpent = vi.fn(async () => new Set<string>());
-  expect((await loadPhaseEvaluationInput(targetId, 'ended', loadSpent))?.sessions).toHaveLength(2);
+  expect((await loadPhaseEvaluationInput(targetId, 'ended', loadSpent))?.sessions).toHaveLength(1);
   expect(loadSpent).toHaveBeenCalledOnce();
 });
