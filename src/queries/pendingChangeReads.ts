@@ -95,6 +95,22 @@ export async function demotePendingInsertsToUpdates(
   );
 }
 
+/** For records that the server has taken after all: a change that was given up is tried again. */
+export async function forgetFailedAttempts(
+  tableName: string,
+  recordIds: readonly string[],
+  beforeWrite: BeforeWrite,
+): Promise<void> {
+  if (recordIds.length === 0) return;
+  await databaseService.transaction(async (tx) => {
+    beforeWrite();
+    await tx.executeSql(
+      `UPDATE __pending_changes SET attempts = 0 WHERE tableName = ? AND recordId ${IN_ID_LIST}`,
+      [tableName, idList(recordIds)],
+    );
+  });
+}
+
 export async function getSessionPendingChangeIds(
   sessionId: string,
   options: SessionChangeOptions = {},

@@ -94,6 +94,21 @@ describe.each(PUSH_PATHS)('a submit through the %s', (path) => {
     expect(await window.queued()).toEqual([`update ${SESSIONS} 0`]);
   });
 
+  it('takes along a change that the server refused until it was given up, and leaves nothing of it behind', async () => {
+    const [{ id = '' } = {}] = await window.rows<{ id: string }>(
+      'SELECT id FROM msemr_observation WHERE kvt_encounterservice_id = ? LIMIT 1',
+      sessionId,
+    );
+    await window.databaseService.updateRecord('msemr_observation', id, { kvtemr_valueinteger: 33 });
+    await window.rows('UPDATE __pending_changes SET attempts = 10');
+    await submit();
+    await window.push();
+    expect(window.remote('msemr_observation', id)).toMatchObject({ kvtemr_valueinteger: 33 });
+    expect(await window.queued()).toEqual([]);
+    const { readDroppedClinicalDataFlag } = await import('../../sync/status/droppedClinicalData');
+    expect(await readDroppedClinicalDataFlag()).toBe(false);
+  });
+
   it('takes along that a value was cleared', async () => {
     const [{ id = '' } = {}] = await window.rows<{ id: string }>(
       'SELECT id FROM msemr_observation WHERE kvt_encounterservice_id = ? LIMIT 1',

@@ -6,6 +6,7 @@ import { logger } from '../../../../ground/logger/logger';
 import {
   deleteAcknowledgedPendingChanges,
   demotePendingInsertsToUpdates,
+  forgetFailedAttempts,
   getPendingRevisions,
 } from '../../../../queries/pendingChangeReads';
 import { SyncCancelledError } from '../../../../shared/calls/SyncCancelledError';
@@ -27,9 +28,16 @@ const log = logger.child('OstrelDirectPush');
 export async function settleDeliveredRows(delivered: DeliveredRows): Promise<void> {
   const { table, rows } = delivered;
   const inserted = rows.filter(({ attempt }) => attempt.change.operation === 'insert');
-  if (inserted.length === 0) return;
+  const failedBefore = rows.filter(({ attempt }) => attempt.change.attempts > 0);
+  if (inserted.length === 0 && failedBefore.length === 0) return;
   try {
     const settled = await settleInserts(delivered, new Map(inserted.map((row) => [row.id, row])));
+    // Else the sync engine might leave them queued for good, as changes that don't get through.
+    await forgetFailedAttempts(
+      table,
+      failedBefore.map(({ id }) => id),
+      delivered.checkGeneration,
+    );
     for (const { id, attempt, columns } of settled) {
       dataTrace.captureRecord('push', { table, recordId: id, op: 'batch', fields: columns });
       rememberDeliveredRow(table, id, attempt.change);
