@@ -11,6 +11,7 @@ import {
   supervisorSignatureService,
 } from '../../services/signing/supervisorSignatureService';
 import { useAuthStore } from '../auth/useAuthStore';
+import { useSessionsStore } from '../sessions/useSessionsStore';
 import { CAREGIVER_QUEUE_OFF, SUPERVISOR_QUEUE_OFF } from './HomeDashboardState';
 import { loadOverlappingProviders } from './homeDashboardQuery';
 import { lookupSignatureQueueNames } from './lookupSignatureQueueNames';
@@ -96,13 +97,19 @@ it('keeps older sessions until they are handed in: their data would never get a 
 });
 
 it('follows what is done with a session, without asking the server, and reads nothing twice', async () => {
-  await store().load();
+  await Promise.all([store().load(), useSessionsStore.getState().loadSessions()]);
   fetchCaregiver.mockClear();
   const id = clinical.id('session-today-1300');
   const status = () => store().sessions?.find((session) => session.id === id)?.status;
   expect(status()).not.toBe('canceled');
-  await databaseService.updateRecordFields('kvt_encounterassignment', id, { statuscode: 'Canceled' });
-  await store().followSessions();
+  // The calendar shows the cancellation before it is written.
+  let following: Promise<void> | undefined;
+  const unfollow = useSessionsStore.subscribe(() => {
+    following = store().followSessions();
+  });
+  useSessionsStore.getState().cancelSession(id, 'StudentAbsence');
+  unfollow();
+  await following;
   expect(status()).toBe('canceled');
   const { sessions } = store();
   await store().followSessions();

@@ -16,6 +16,8 @@ export function trackSessionWrite(write: Promise<unknown>): void {
 
 /** Also when writes fail. */
 export async function awaitSessionWrites(): Promise<void> {
+  // Whoever shows a change begins to write it right after: lists that follow what is shown ask in between.
+  await null;
   await Promise.allSettled(runningWrites);
 }
 
@@ -24,7 +26,7 @@ export async function readSessionRows(
   conditions: string,
   params: readonly SqlValue[],
 ): Promise<SessionListRow[]> {
-  if (runningWrites.size > 0) await awaitSessionWrites();
+  await awaitSessionWrites();
   const rows = await databaseService.executeSql<SessionListRow>(`${SESSION_LIST_SQL}${conditions}`, [
     ...params,
   ]);
