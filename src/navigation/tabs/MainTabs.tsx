@@ -43,6 +43,8 @@ export function MainTabs() {
             name={tab.name}
             component={tab.stack}
             options={{
+              // Its screen keeps the number on the tab true, also where another tab is opened first.
+              lazy: tab.name !== 'HomeTab',
               title: tab.label,
               tabBarButtonTestID: tab.testID,
               tabBarAccessibilityLabel:

@@ -120,7 +120,11 @@ function useHomeSituation() {
 
 /** Reads the lists whenever they may have changed. */
 function useFreshDashboard(): void {
+  const { isFocused } = useNavigation();
   useFocusEffect(useCallback(loadWhileInFront, []));
+  useEffect(() => {
+    if (!isFocused()) void load();
+  }, [isFocused]);
   // Also behind another tab: their number stands on the tab itself.
   useEffect(() => onSyncLanded(() => void useHomeDashboardStore.getState().followSync()), []);
   useOnSessionsChanged(() => void useHomeDashboardStore.getState().followSessions());
