@@ -24,12 +24,18 @@ export interface UntoldNote {
 const PREFIX = 'ReplacedSessionNote:';
 const entriesOf = (sessionId: string) => `${PREFIX}${sessionId.toLowerCase()}:`;
 
-/** To be called in the transaction that puts the other note in its place. */
+/**
+ * To be called in the transaction that puts the other note in its place. The same words are kept once: several screens may
+ * find them at the same time.
+ */
 export async function keepReplacedNote(db: SqlRunner, sessionId: string, note: NoteContent): Promise<void> {
-  await db.executeSql('INSERT INTO AppLocalVariable (variable_name, variable_value) VALUES (?, ?)', [
-    entriesOf(sessionId) + generateId(),
-    JSON.stringify(note),
-  ]);
+  const entries = entriesOf(sessionId);
+  await db.executeSql(
+    `INSERT INTO AppLocalVariable (variable_name, variable_value) SELECT ?, ? WHERE NOT EXISTS (
+       SELECT 1 FROM AppLocalVariable
+       WHERE CASE WHEN substr(variable_name, 1, ?) = ? THEN variable_value ->> 'text' END = ?)`,
+    [entries + generateId(), JSON.stringify(note), entries.length, entries, note.text],
+  );
 }
 
 /** The oldest first. */

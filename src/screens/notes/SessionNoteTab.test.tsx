@@ -229,7 +229,12 @@ it('finds what was typed over a saved narrative again, also beside one that anot
   render(tab({ ...session, narrativeText: 'Saved elsewhere.' }, { editNarrativeRef }));
   expect((await openEdit()).value).toBe('Saved elsewhere.');
   cleanup();
-  render(tab({ ...session, narrativeText: 'Saved elsewhere.' }));
+  // Whoever leaves and comes back finds it once.
+  for (let visit = 1; visit <= 3; visit += 1) {
+    cleanup();
+    render(tab({ ...session, narrativeText: 'Saved elsewhere.' }));
+    await act(() => sleep(10));
+  }
   await screen.findByText('Half a sentence');
   screen.getByText('What You Wrote on This Device');
   await clinical.rows('DELETE FROM AppLocalVariable');
