@@ -31,10 +31,10 @@ const labels = (rows: readonly CarePlanTreeRow[]) => rows.map(({ label }) => lab
 
 test.each([
   ['', ['speech', 'play', 'Takes turns', 'Waits']],
-  [' HELLO ', ['speech', 'Greets others', 'Waves', 'Says hello']],
+  [' HELLO ', ['speech', 'Greets others', 'Says hello']],
   ['greets', ['speech', 'Greets others', 'Waves', 'Says hello']],
   ['zebra', []],
-])('the care plan shows for "%s" the goals that match, whole', (query, expected) => {
+])('the care plan shows for "%s" the goals that match, whole, and the targets that do', (query, expected) => {
   expect(labels(shownCarePlanRows(ROWS, query, folded).map(({ row }) => row))).toEqual(expected);
 });
 

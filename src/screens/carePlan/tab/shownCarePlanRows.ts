@@ -30,14 +30,15 @@ export function shownCarePlanRows(
   });
 }
 
-/** A match brings its whole goal along. */
+/** A goal that matches brings its targets along, a target only its headers: it would be lost among hundreds of others. */
 function searchRows(rows: readonly CarePlanTreeRow[], wanted: string): readonly CarePlanTreeRow[] {
-  const goals = new Set<string>();
-  const groups = new Set<string>();
-  for (const row of rows) {
-    if (row.type === 'groupHeader' || !containsText(row.label, wanted)) continue;
-    goals.add(row.goalId);
-    groups.add(row.groupId);
-  }
-  return rows.filter((row) => (row.type === 'groupHeader' ? groups.has(row.id) : goals.has(row.goalId)));
+  const found = rows
+    .filter((row) => row.type !== 'groupHeader')
+    .filter(({ label }) => containsText(label, wanted));
+  const wholeGoals = new Set(found.filter(({ type }) => type === 'goalHeader').map(({ goalId }) => goalId));
+  const headers = new Set(found.flatMap(({ goalId, groupId }) => [goalId, groupId]));
+  return rows.filter((row) => {
+    if (row.type === 'target') return wholeGoals.has(row.goalId) || containsText(row.label, wanted);
+    return headers.has(row.type === 'groupHeader' ? row.id : row.goalId);
+  });
 }
