@@ -22,10 +22,16 @@ export const containsText = (text: string | null | undefined, wanted: string): b
   searchForm(text ?? '').includes(searchForm(wanted));
 
 const searchForm = (text: string): string =>
-  text.toLowerCase().normalize('NFD').replace(ACCENTS, '').replace(APOSTROPHES, "'");
+  text
+    .toLowerCase()
+    .normalize('NFD')
+    .replace(ACCENTS, '')
+    .replace(APOSTROPHES, "'")
+    .replace(STROKED, (letter) => 'dlo'['đłø'.indexOf(letter)] ?? '');
 
 const ACCENTS = /[\u0300-\u036f]/g;
 const APOSTROPHES = /[\u2018\u2019\u02bc`\u00b4]/g;
+const STROKED = /[đłø]/g;
 
 /** For names and descriptions shown on one line. */
 export function collapseLineBreaks(text: string): string {
