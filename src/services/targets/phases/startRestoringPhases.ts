@@ -16,9 +16,11 @@ export function startRestoringPhases(): () => void {
 
 export async function restorePhases(): Promise<void> {
   const { correctFutureChanges } = await import('./correctFutureChanges');
+  const { restoreChosenPhases } = await import('./restoreChosenPhases');
   const { restoreNewestPhases } = await import('./restoreNewestPhase');
   const { restoreChosenPrompts } = await import('./restoreChosenPrompts');
   await correctFutureChanges();
+  await restoreChosenPhases();
   await restoreNewestPhases();
   await restoreChosenPrompts();
 }

@@ -1,0 +1,57 @@
+// Rules also move a target on a device that doesn't know yet which phase somebody has chosen meanwhile. Being the newer
+// change, that one would undo the choice. It only counts for the phase from which its rule leads: where another one had been
+// chosen before, the choice stays in force, as it would have on one device, and the automatic change stands before it in the
+// history.
+import { databaseService } from '../../../database/databaseService';
+import { logger } from '../../../ground/logger/logger';
+import { changeAndSend, updateRow } from '../../../queries/queuedWrites';
+import { signedInUserId } from '../../../queries/signedInUser';
+import { goalStatusFromLifecycle } from '../../../shared/targets/goalStatus';
+import { sqlUtcDateTimeExpr, toSqlUtcDateTime } from '../../../shared/time/dates';
+import { type LifecycleActivity, readPhaseChanges } from './lifecycleActivities';
+import { loadPhaseRule } from './phaseRuleStorage';
+
+const ACTIVITY = 'kvt_goallifecycleactivity';
+/** A choice that took longer to reach the server than this is left to the office. */
+const WATCHED_MS = 14 * 86_400_000;
+
+const log = logger.child('restoreChosenPhases');
+/** The server may refuse the change; asking again after each sync would never end. */
+const triedActivityIds = new Set<string>();
+
+export async function restoreChosenPhases(): Promise<void> {
+  if (!signedInUserId()) return;
+  const targets = await databaseService.executeSql<{ id: string }>(
+    `SELECT DISTINCT g.id FROM ${ACTIVITY} change JOIN msemr_goal g ON g.id = change.kvt_goal_id
+     WHERE change.kvt_phasechangecriteria_id IS NOT NULL AND ${sqlUtcDateTimeExpr('change.kvt_changedon')} > ?`,
+    [toSqlUtcDateTime(new Date(Date.now() - WATCHED_MS))],
+  );
+  for (const { id } of targets) await restoreChoice(id);
+}
+
+async function restoreChoice(targetId: string): Promise<void> {
+  const changes = await readPhaseChanges(targetId);
+  const place = changes.findIndex(({ ruleId }) => !ruleId);
+  const choice = changes[place];
+  const automatic = changes.slice(0, place);
+  const first = automatic.at(-1);
+  if (!choice?.time || !first?.ruleId || triedActivityIds.has(first.id)) return;
+  const rule = await loadPhaseRule(first.ruleId);
+  if (!rule || rule.phase === phaseOf(choice)) return;
+  triedActivityIds.add(first.id);
+  log.info('a phase that was chosen stays in force', { targetId });
+  const { time, status, achievementStatusId } = choice;
+  await changeAndSend(async (tx) => {
+    for (const [index, { id }] of automatic.entries()) {
+      const changedOn = toSqlUtcDateTime(new Date(time - (index + 1) * 1000));
+      await updateRow(tx, ACTIVITY, id, { kvt_changedon: changedOn });
+    }
+    await updateRow(tx, 'msemr_goal', targetId, {
+      kvtemr_lifecyclestatus: status,
+      kvtemr_achievementstatus_id: achievementStatusId,
+    });
+  });
+}
+
+const phaseOf = ({ status, achievementStatusId }: LifecycleActivity): string =>
+  goalStatusFromLifecycle(status, achievementStatusId?.toLowerCase());
