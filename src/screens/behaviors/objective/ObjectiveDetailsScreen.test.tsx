@@ -3,6 +3,7 @@ import { cleanup, fireEvent, screen, waitFor } from '@testing-library/react';
 import { expect, it, vi } from 'vitest';
 import { press, setUpClinicalScreens } from '../../../../tests/support/screens/clinicalScreens';
 import { renderRoute } from '../../../../tests/support/screens/renderRoute';
+import { setWindowWidth, stubResizeObserver } from '../../../../tests/support/window/pageLayout';
 import { OBSERVATION_CODE_IDS } from '../../../config/clinicalIds';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import { runCarePlanCommand } from '../../../ground/platform/commandGate';
@@ -10,6 +11,7 @@ import { loadTargetDataState } from '../../../queries/targets/targetHistory';
 import { notifyDataPointReverted } from '../../../services/sync/status/syncNotices';
 import { ObjectiveDetailsScreen } from './ObjectiveDetailsScreen';
 
+stubResizeObserver();
 const screens = setUpClinicalScreens('supervisor');
 const { clinical } = screens;
 
@@ -89,6 +91,13 @@ it('shows the observations that somebody comes for, also of a future objective',
   open('mia-throwing-frequency', true, true);
   await screen.findByRole('img', { name: 'Target status: Future' });
   expect(screen.getByRole('tab', { name: 'History tab', selected: true })).toBeTruthy();
+});
+
+it('names the learner also in a wide window: the objectives of others are called the same', async () => {
+  setWindowWidth(1280);
+  open('mia-throwing-frequency');
+  await screen.findByText('Mia Stone / Disruption / Throwing things');
+  setWindowWidth(0);
 });
 
 it('asks for the missing settings before anything else', async () => {

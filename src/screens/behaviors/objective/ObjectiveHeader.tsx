@@ -12,6 +12,7 @@ import { useIsDesktop } from '../../../components/page/layoutHooks';
 import { spacing } from '../../../ground/theme/themeTokens';
 import type { StudentsParams } from '../../../routes/routes';
 import type { CarePlanNavigation } from '../../carePlan/CarePlanNavigation';
+import { placeText } from '../../carePlan/placeText';
 import { BreadcrumbAboveCards, BreadcrumbTitle } from '../../targets/config/header/BreadcrumbTitle';
 import { TargetStatusBadge } from '../../targets/config/header/TargetStatusBadge';
 import { HistoryAddToolbarActions } from '../../targets/history/add/HistoryAddToolbarActions';
@@ -56,7 +57,12 @@ function DesktopHeader({ screen }: ObjectiveHeaderProps) {
         )}
       />
       {objective ? (
-        <BreadcrumbAboveCards path={path} title={objective.name} theme={palette} style={styles.breadcrumb} />
+        <BreadcrumbAboveCards
+          path={placeText(patientName, path)}
+          title={objective.name}
+          theme={palette}
+          style={styles.breadcrumb}
+        />
       ) : null}
     </>
   );

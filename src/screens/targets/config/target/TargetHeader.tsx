@@ -87,7 +87,11 @@ function DesktopHeader({ form, tab, canEditCarePlan }: TargetHeaderProps) {
           )
         }
       />
-      <BreadcrumbAboveCards path={pathOf(form)} theme={palette} style={styles.breadcrumb} />
+      <BreadcrumbAboveCards
+        path={placeText(saved.form.patientName, pathOf(form))}
+        theme={palette}
+        style={styles.breadcrumb}
+      />
     </>
   );
 }
