@@ -2,8 +2,8 @@
 import { expect, it, vi } from 'vitest';
 import { ignoreStrayPresses } from './ignoreStrayPresses';
 
-it('drops the second press of a double click that began on another screen or dialog, and no other press', () => {
-  document.body.innerHTML = `<div data-scene><i id="row"></i><i id="other"></i></div>
+it('drops the second press of a double click where another screen, dialog or button has come up, and no other press', () => {
+  document.body.innerHTML = `<div data-scene><i id="row"></i><i id="other"></i><p data-buttons="running"><i id="stop"></i></p></div>
     <div data-scene><i id="record"></i></div><div aria-modal="true"><i id="confirm"></i></div>`;
   const onPress = vi.fn();
   document.body.addEventListener('click', ({ target }) => onPress((target as Element).id));
@@ -24,6 +24,12 @@ it('drops the second press of a double click that began on another screen or dia
   expect(press('row', 1)).toEqual(['row']);
   expect(press('other', 2)).toEqual(['other']);
   expect(press('confirm', 2)).toEqual([]);
+
+  expect(press('stop', 1)).toEqual(['stop']);
+  expect(press('stop', 2)).toEqual(['stop']);
+  expect(press('stop', 1)).toEqual(['stop']);
+  document.querySelector('p')?.setAttribute('data-buttons', 'idle');
+  expect(press('stop', 2)).toEqual([]);
   // The keyboard's.
   expect(press('confirm', 0)).toEqual(['confirm']);
 });

@@ -1,14 +1,19 @@
 // People open things with a double click. The first press opens them, and the second would press what has come up under the
-// pointer: on a target's screen a button that records a trial.
+// pointer: on a target's screen a button that records a trial. Who stops a stopwatch so would start the next time.
 
-/** What comes and goes as a whole: a screen or a dialog. */
-const LAYER = '[data-scene], [aria-modal="true"]';
+/** What comes and goes as a whole: a screen, a dialog, or buttons that a press exchanges for others. These tell their state. */
+const LAYER = '[data-scene], [aria-modal="true"], [data-buttons]';
+
+interface Layer {
+  readonly element: Element | null;
+  readonly buttons: string | null | undefined;
+}
 
 /** Called once as the interface starts. */
 export function ignoreStrayPresses(): void {
-  let pressed: Element | null = null;
+  let pressed = layerOf(null);
   // Only the second: who goes on pressing, as when counting quickly, means what is there now.
-  const isStray = ({ detail, target }: MouseEvent) => detail === 2 && layerOf(target) !== pressed;
+  const isStray = ({ detail, target }: MouseEvent) => detail === 2 && !isSame(layerOf(target), pressed);
   const onPressStart = (event: MouseEvent) => {
     if (event.detail <= 1) pressed = layerOf(event.target);
     // It would select the text of the whole page.
@@ -23,5 +28,10 @@ export function ignoreStrayPresses(): void {
   document.addEventListener('click', onPress, true);
 }
 
-const layerOf = (target: EventTarget | null): Element | null =>
-  target instanceof Element ? target.closest(LAYER) : null;
+function layerOf(target: EventTarget | null): Layer {
+  const element = target instanceof Element ? target.closest(LAYER) : null;
+  return { element, buttons: element?.getAttribute('data-buttons') };
+}
+
+const isSame = (first: Layer, second: Layer): boolean =>
+  first.element === second.element && first.buttons === second.buttons;

@@ -23,8 +23,18 @@ export function EntryCard({ isCovered = false, headroom = 0, children }: EntryCa
   );
 }
 
-export function ButtonRow({ children }: { readonly children: ReactNode }) {
-  return <View style={[styles.buttons, useNarrowColumnStyle()]}>{children}</View>;
+interface ButtonRowProps {
+  /** Where a press exchanges the buttons for others (see ignoreStrayPresses). */
+  readonly state?: string;
+  readonly children: ReactNode;
+}
+
+export function ButtonRow({ state, children }: ButtonRowProps) {
+  return (
+    <View dataSet={state ? { buttons: state } : undefined} style={[styles.buttons, useNarrowColumnStyle()]}>
+      {children}
+    </View>
+  );
 }
 
 export function CardLabel({ text }: { readonly text: string }) {

@@ -57,6 +57,8 @@ function ActiveStep(props: StepProps & { readonly isWide: boolean }) {
       <StepHint {...props} />
       <View
         testID={ANSWERS_TEST_ID}
+        // The next step's may come up in their place (see ignoreStrayPresses).
+        dataSet={{ buttons: step.id }}
         inert={isWaiting}
         aria-disabled={isWaiting}
         style={isWaiting && styles.waiting}

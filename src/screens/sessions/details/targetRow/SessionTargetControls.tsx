@@ -44,7 +44,8 @@ export function SessionTargetControls(props: SessionTargetControlsProps) {
   if (isUntouchedBehavior(props)) return null;
   const Controls = CONTROLS[measureOf(props.target).entry];
   return (
-    <View style={styles.controls}>
+    // A stopwatch exchanges its buttons with every press (see ignoreStrayPresses).
+    <View dataSet={{ buttons: props.durationTimer?.status ?? 'idle' }} style={styles.controls}>
       <Controls {...props} buttonColor={controlColor(props.target, palette)} />
     </View>
   );
