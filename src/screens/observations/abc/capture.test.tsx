@@ -161,7 +161,7 @@ describe('choosing the behavior', () => {
       "SELECT kvt_topography AS text FROM msemr_careplan WHERE msemr_title = 'Climbs shelves'",
     );
     expect(plans).toEqual([{ text: 'Stood on the second shelf' }]);
-  }, 120_000);
+  });
 });
 
 describe('an observation in a session', () => {
