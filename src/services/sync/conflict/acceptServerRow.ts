@@ -9,13 +9,16 @@ import { logger } from '../../../ground/logger/logger';
 import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
 import { rethrowIfCancelled } from '../../http/requestErrors';
 import { getColumnMap } from '../pull/writes/columnMaps';
+import { CLINICAL_DROP_TABLES } from '../push/order/pushTables';
 import type { RowAttempt } from '../push/rows/RowAttempt';
 import { rebaseFor } from '../push/rows/rebaseFor';
 import { changedColumnsOf, dirtyColumnsOf, isPushedColumn } from '../push/rows/rowChanges';
 import { readServerCopy } from '../push/rows/serverRows';
 import { conflictOutcomeTelemetry } from '../status/conflictOutcomeTelemetry';
+import { markDroppedClinicalData } from '../status/droppedClinicalData';
+import { postRefusalNoticeOnce, REFUSED_CHANGE_NOTICE } from '../status/syncNotices';
 import { hasAllComparableColumns, hasComparableColumn } from './compareValues';
-import { serverRowToLocal } from './localForm';
+import { changedColumns, serverRowToLocal } from './localForm';
 import type { ConflictResolution } from './sendAgain';
 import { type MergedWrite, writeMergedRow } from './writeMergedRow';
 
@@ -77,6 +80,11 @@ export async function acceptServerRow(
     op: operation,
     reason: 'business_rule_rejection',
   });
+  const replaced = changedColumns(content, { ...content, ...serverRow });
+  if (changedColumnsOf(change, content).some((column) => replaced.has(column.toLowerCase()))) {
+    if (CLINICAL_DROP_TABLES.includes(table)) await markDroppedClinicalData(false);
+    else postRefusalNoticeOnce(REFUSED_CHANGE_NOTICE);
+  }
   return true;
 }
 

@@ -18,6 +18,11 @@ export const CARE_PLAN_PERMISSION_NOTICE =
   'A care plan change, such as a target’s phase, wasn’t saved because you no longer have permission to make it. ' +
   'The target now shows what is saved on the server.';
 
+/** For a rule of the organization that names no reason. */
+export const REFUSED_CHANGE_NOTICE =
+  'A change from this device, for example to a session or a target, was not accepted by your organization’s server. ' +
+  'This device now shows what is saved there.';
+
 const log = logger.child('Notices');
 const noticeListeners = new Set<NoticeListener>();
 const noticeObservers = new Set<NoticeListener>();

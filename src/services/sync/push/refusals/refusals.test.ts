@@ -348,6 +348,36 @@ describe.each(PUSH_PATHS)(
   },
 );
 
+describe.each(PUSH_PATHS)('a change that a rule of the organization forbids, through the %s', (path) => {
+  beforeEach(() => open(path));
+
+  /** The server answers with the row as it is, in the version that the change was made from. */
+  async function change(table: string, id: string, column: string, value: number, stored = value - 1) {
+    window.changeElsewhere(table, id, { [column]: stored });
+    await window.pull();
+    await window.databaseService.updateRecord(table, id, { [column]: value });
+    const { version = 0, ...row } = window.remote(table, id) ?? {};
+    server.control.addRule({
+      match: { table, id, op: 'upsert' },
+      do:
+        path === 'platform'
+          ? { result: { conflict: true } }
+          : { status: 412, body: { ...row, version: String(version) } },
+    });
+    await window.push();
+    expect(await window.queued()).toEqual([]);
+    expect((await window.local(table, id))?.[column]).toBe(stored);
+  }
+
+  it('isn’t taken back without a word', async () => {
+    const { id } = await recordedObservation();
+    await change('msemr_observation', id, 'kvtemr_valueinteger', 7);
+    expect([droppedNotice(), notices]).toEqual(['refused', [expect.stringContaining('session data')]]);
+    await change('kvt_encounterassignment', window.id('session-ready'), 'kvt_duration', 50);
+    expect(notices.slice(1)).toEqual([expect.stringContaining('now shows what is saved there')]);
+  });
+});
+
 describe.each(PUSH_PATHS)('a row that the server misses, through the %s', (path) => {
   beforeEach(() => open(path));
 
