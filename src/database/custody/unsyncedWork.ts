@@ -55,13 +55,19 @@ export async function countDatabaseUnsyncedWork(db: SqlRunner): Promise<number |
     if (!tables.includes('__pending_changes')) return tables.every(isBookkeepingTable) ? 0 : null;
     const changes = await countRows(db, '__pending_changes');
     const signatures = tables.includes('signature_upload_queue') ? await countOpenSignatures(db) : 0;
-    const kept = tables.includes('AppLocalVariable') ? await countRows(db, KEPT_SIGNATURES) : 0;
+    const kept = await countKeptSignatures(db);
     const noteVersions = tables.includes(NOTE_VERSIONS) ? await countRows(db, NOTE_VERSIONS) : 0;
     const total = changes + signatures + kept + noteVersions;
     return Number.isFinite(total) ? total : null;
   } catch {
     return null;
   }
+}
+
+/** Of submits that were interrupted, or still run. */
+export async function countKeptSignatures(db: SqlRunner): Promise<number> {
+  const tables = await db.executeSql("SELECT 1 FROM sqlite_master WHERE name = 'AppLocalVariable'");
+  return tables.length > 0 ? countRows(db, KEPT_SIGNATURES) : 0;
 }
 
 const isBookkeepingTable = (name: string) =>

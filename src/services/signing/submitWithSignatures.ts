@@ -11,6 +11,7 @@ import { createSerialQueue } from '../../shared/calls/createSerialQueue';
 import { collapseWhitespace } from '../../shared/observations/observationNotes';
 import { toAssignmentStatusName } from '../../shared/text/optionLabels';
 import { parseUtcMs } from '../../shared/time/dates';
+import { tellOfWorkSentApart } from '../sync/countUnsyncedWork';
 import { syncService } from '../sync/syncService';
 import { recordSubmitSignatures, type SubmitSignatures } from './recordSignatures';
 
@@ -110,6 +111,7 @@ async function storeLeft(sessionId: string, value: string): Promise<void> {
   const isOtherNote = noteText !== null && noteText !== (await readNoteText(sessionId));
   if (!isSubmitted || isOtherNote || !isThatSubmit(kept, session?.kvt_submittedon as string | null)) {
     await databaseService.deleteLocalVariable(keptName(sessionId));
+    tellOfWorkSentApart();
     return;
   }
   await recordSubmitSignatures(sessionId, kept.signatures, keptName(sessionId));

@@ -1,16 +1,21 @@
+import { countKeptSignatures } from '../../database/custody/unsyncedWork';
 import { databaseService } from '../../database/databaseService';
 import { countOwedNoteVersions } from './push/signatures/sessionNoteVersionQueue';
 import { ListenerList } from './scheduler/ListenerList';
 import { syncParts } from './syncParts';
 
-/** The open account's queued changes and signature drawings, and signed notes that the server has yet to keep. */
+/**
+ * The open account's queued changes and signature drawings, signatures that wait for their submit, and signed notes that the
+ * server has yet to keep.
+ */
 export async function countUnsyncedWork(): Promise<number> {
-  const [changes, signatures, noteVersions] = await Promise.all([
+  const counts = await Promise.all([
     databaseService.getPendingChangeCount(),
     syncParts.countQueuedSignatureUploads(),
+    countKeptSignatures(databaseService),
     countOwedNoteVersions(),
   ]);
-  return changes + signatures + noteVersions;
+  return counts.reduce((sum, count) => sum + count, 0);
 }
 
 const sentApart = new ListenerList<[]>();

@@ -70,16 +70,14 @@ it.each([
   ['everybody signs out', SIGN_OUT_OF_ALL],
   ['the person signs out', SIGN_OUT],
   ['the account is disconnected', DISCONNECT],
-])('keeps the signatures of an interrupted submit when %s before the next sync', async (_case, leave) => {
+])('counts the signatures of an interrupted submit as not sent when %s', async (_case, leave) => {
   await window.signInFirst('password');
-  host.uploads.answer = { ok: false, reason: 'network' };
   const { KEPT_SIGNATURES_PREFIX } = await import('../../../database/custody/unsyncedWork');
   const name = KEPT_SIGNATURES_PREFIX + crypto.randomUUID();
   await window.databaseService.setLocalVariable(name, '{}');
-  await leave().catch(() => undefined);
-  expect(state().isAuthenticated).toBe(false);
-
-  await comeBack();
+  window.answers.push('Cancel');
+  await leave();
+  expect(window.alerts.at(-1)?.title).toBe("Can't Sync Changes");
   expect(await window.databaseService.getLocalVariable(name)).toBe('{}');
 });
 
