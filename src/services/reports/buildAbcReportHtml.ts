@@ -62,7 +62,7 @@ export function buildAbcReportHtml(document: AbcReportDocument): string {
     report.sections.length === 0
       ? `<div class="empty">${emptyMessage}</div>`
       : report.sections.map((section) => sectionHtml(section, report.observationCount)).join(''),
-    history.length === 0 ? '' : historyHtml(history),
+    history.length === 0 ? '' : historyHtml(history, document.header),
     `<footer>${PHI_NOTICE}</footer></body></html>`,
   ].join('');
 }
@@ -146,11 +146,15 @@ function sectionHtml(
   return `<section><h2>${escapeHtml(title)}</h2><div class="muted">${caption}</div>${bars.join('')}</section>`;
 }
 
-function historyHtml(history: readonly AbcHistoryEntry[]): string {
-  const headings = HISTORY_COLUMNS.map(([title, width]) => `<th style="width: ${width}">${title}</th>`);
+/** A table's head stands on each page: one that gets separated still tells whose it is. */
+function historyHtml(history: readonly AbcHistoryEntry[], { learnerName }: AbcReportHeader): string {
+  const columns = HISTORY_COLUMNS.map(([, width]) => `<col style="width: ${width}">`);
+  const headings = HISTORY_COLUMNS.map(([title]) => `<th>${title}</th>`);
   return [
     '<section class="history"><h2>Observation History</h2>',
-    `<table><thead><tr>${headings.join('')}</tr></thead>`,
+    `<table><colgroup>${columns.join('')}</colgroup>`,
+    `<thead><tr><td colspan="${columns.length}">${escapeHtml(learnerName)}</td></tr>`,
+    `<tr>${headings.join('')}</tr></thead>`,
     `<tbody>${history.map(buildAbcHistoryRowHtml).join('')}</tbody></table></section>`,
   ].join('');
 }
