@@ -33,6 +33,8 @@ const button = (name: string | RegExp) => screen.findByRole('button', { name });
 
 it('reports what was done, folds sections away, and opens targets and goals', async () => {
   renderRoute('ActivityReport', params({ displayGraphs: true }), ActivityReportScreen, []);
+  // Not none: nobody knows yet.
+  await screen.findByLabelText('Total Sessions: —');
   await button('Names colors graph');
   expect(screen.getByLabelText(/^Total Sessions: [1-9]/)).toBeTruthy();
   expect(screen.getByLabelText(/^Targets Addressed: [1-9]/)).toBeTruthy();

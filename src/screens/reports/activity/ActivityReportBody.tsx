@@ -40,6 +40,7 @@ export function ActivityReportBody(props: ActivityReportBodyProps) {
   const palette = usePalette();
   const readableColumn = useReadableColumnStyle();
   const scroll = useKeptScrollPosition();
+  const known = (figure: number) => (data.isGoalsLoading ? null : figure);
   const sections = useMemo(() => reportSections(data.goalGroups), [data.goalGroups]);
   return (
     <ScrollView
@@ -56,9 +57,9 @@ export function ActivityReportBody(props: ActivityReportBodyProps) {
         </Text>
         <MissingHistoryNote firstDay={startDate ? localDayStartDate(startDate) : null} />
         <View style={styles.figures}>
-          <ReportValueBox label="Total Sessions" value={data.totalSessions} />
-          <ReportValueBox label="Targets Addressed" value={data.distinctTargetsCount} />
-          <ReportValueBox label="Targets per Session" value={data.avgTargetsPerSession} />
+          <ReportValueBox label="Total Sessions" value={known(data.totalSessions)} />
+          <ReportValueBox label="Targets Addressed" value={known(data.distinctTargetsCount)} />
+          <ReportValueBox label="Targets per Session" value={known(data.avgTargetsPerSession)} />
         </View>
         {data.isGoalsLoading ? (
           <Spinner size="small" color={palette.primary} style={styles.loading} />
