@@ -5,10 +5,12 @@ import { useEffect, useMemo, useState } from 'react';
 import { FlatList, StyleSheet, Text, View } from 'react-native';
 import { usePalette } from '../../components/hooks/usePalette';
 import { LONG_LIST_WINDOW } from '../../components/lists/longList';
+import { useRememberedScroll } from '../../components/lists/useRememberedScroll';
 import { spacing, typography } from '../../ground/theme/themeTokens';
 import { findStudentsByName } from '../../queries/learners/learners';
 import type { LearnerDetailsTab } from '../../routes/LearnerDetailsTab';
-import { useStudentsStore } from '../../stores/useStudentsStore';
+import { createSidePaneMemory } from '../../stores/sidePaneMemory';
+import { type StudentListItem, useStudentsStore } from '../../stores/useStudentsStore';
 import { LearnerPaneRow } from './LearnerPaneRow';
 import { LearnerSearchField } from './LearnerSearchField';
 
@@ -22,6 +24,11 @@ export interface LearnerListPaneProps {
 }
 
 const SEARCH_LEARNERS = 'Search learners';
+const ROWS_IN_SIGHT = 20;
+/** There is one list. */
+const SCROLL_KEY = 'learners';
+
+const scrollOffsets = createSidePaneMemory<number>();
 
 export function LearnerListPane(props: LearnerListPaneProps) {
   const { selectedId, onSelect, selectedTab, onSelectTab, isDisabled = false } = props;
@@ -29,6 +36,7 @@ export function LearnerListPane(props: LearnerListPaneProps) {
   const students = useStudentsStore((state) => state.students);
   const caseload = useStudentsStore((state) => state.caseload);
   const [search, setSearch] = useState('');
+  const scroll = useRememberedScroll<FlatList<StudentListItem>>(scrollOffsets, SCROLL_KEY);
   useEffect(() => {
     const store = useStudentsStore.getState();
     if (store.students.length === 0) void store.loadStudents();
@@ -63,7 +71,11 @@ export function LearnerListPane(props: LearnerListPaneProps) {
         isDisabled={isDisabled}
       />
       <FlatList
+        testID="learner-pane-list"
         windowSize={LONG_LIST_WINDOW}
+        // The list can only open at the selected learner once that is drawn.
+        initialNumToRender={shown.findIndex(({ id }) => id === selectedId) + ROWS_IN_SIGHT}
+        {...scroll}
         data={shown}
         keyExtractor={({ id }) => id}
         keyboardShouldPersistTaps="handled"
