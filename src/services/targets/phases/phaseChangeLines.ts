@@ -74,6 +74,10 @@ export async function isTargetHere(db: SqlRunner, { targetId }: PendingPhaseChan
   return (await db.executeSql(`SELECT 1 FROM ${TARGET_TABLE} WHERE id ${IN_ID_LIST}`, [ids])).length > 0;
 }
 
+/** The server has recorded a change that was not made. */
+export const takeBackActivity = (tx: SqlTransaction, { history }: PendingPhaseChange): Promise<void> =>
+  tx.enqueueChange(HISTORY_TABLE, history.id, 'delete');
+
 /** Nothing is queued: the server holds both rows. */
 export async function writeAcceptedChange(
   tx: SqlTransaction,
@@ -84,7 +88,7 @@ export async function writeAcceptedChange(
   const { goal, history } = change;
   if (!(await isTargetHere(tx, change))) {
     // It was deleted while the change was on the wire, and its deletion doesn't know of this activity.
-    await tx.enqueueChange(HISTORY_TABLE, history.id, 'delete');
+    await takeBackActivity(tx, change);
     return;
   }
   noteDelivery(goal.t, goal.id);

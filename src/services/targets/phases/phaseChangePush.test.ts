@@ -142,6 +142,22 @@ describe('the server', () => {
     expect(await pending.hasPendingPhaseChange(phaseChange.targetId)).toBe(false);
   });
 
+  it('has recorded a change that it refused: the target stays where it was for everybody', async () => {
+    window.changeElsewhere('msemr_goal', phaseChange.targetId, { kvt_instructions: 'Ask twice' });
+    expect(await push.applyPhaseChange(phaseChange)).toEqual({ status: 'refused', reason: 'conflict' });
+    await window.push();
+    await window.pull();
+    const { readPhaseInForce } = await import('./lifecycleActivities');
+    expect(await readPhaseInForce(phaseChange.targetId)).toMatchObject({ status: 'Active' });
+    const recorded = () => window.remote('kvt_goallifecycleactivity', phaseChange.historyRowId);
+    expect(recorded()).toMatchObject({ deleted: true });
+    // The next evaluation may come to the same change.
+    expect(await push.applyPhaseChange(phaseChange)).toEqual({ status: 'applied' });
+    expect(recorded()).toMatchObject({ deleted: false });
+    await window.pull();
+    expect(await readPhaseInForce(phaseChange.targetId)).toMatchObject({ status: 'Completed' });
+  });
+
   it('is asked again with each push until it answers, and other edits of the row wait', async () => {
     for (const table of ['msemr_goal', 'kvt_goallifecycleactivity']) answerWith(table, { retry: true });
     expect(await push.applyPhaseChange(phaseChange)).toEqual({ status: 'queued' });

@@ -3,6 +3,7 @@
 import { databaseService } from '../../../database/databaseService';
 import { errorMessage } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
+import { changeAndSend } from '../../../queries/queuedWrites';
 import { createSerialQueue } from '../../../shared/calls/createSerialQueue';
 import type { PushResult } from '../../http/pushLines';
 import { localFormEquals } from '../../sync/conflict/localFormEquals';
@@ -31,6 +32,7 @@ import {
   isTargetHere,
   phaseChangeRecord,
   stepChangeRecord,
+  takeBackActivity,
   writeAcceptedChange,
 } from './phaseChangeLines';
 
@@ -198,6 +200,8 @@ async function push(
   if (!goal || !history || goal.retry || history.retry || (isAccepted(goal) && !history.refused)) {
     return keepQueued(change);
   }
+  // The activity alone would move the target on every device all the same.
+  if (isAccepted(history)) await changeAndSend((tx) => takeBackActivity(tx, change));
   return refuse(change, refusalOf(goal, history));
 }
 
