@@ -26,7 +26,8 @@ export interface AccountParts {
 
   onlineValidationStatusService: { stop(): void };
   sessionNotePersister: {
-    countUnfinishedNotes(): Promise<number>;
+    /** Of all accounts when none are named. */
+    countUnfinishedNotes(accountKeys?: readonly AccountKey[]): Promise<number>;
     clearAllDrafts(): Promise<unknown>;
     /** Of the open account. */
     clearSubmittedDrafts(): Promise<unknown>;

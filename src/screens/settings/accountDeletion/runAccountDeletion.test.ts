@@ -26,10 +26,17 @@ const deletions = () => server.control.requests(undefined, DELETION).length;
 it('deletes the sign-in, and everything of the person on this device', async () => {
   const { sessionNotePersister } = await import('../../../services/notes/drafts/SessionNotePersister');
   window.connectAccounts({ sessionNotePersister });
-  await sessionNotePersister.saveDraft({ encounterAssignmentId: 'session', narrative: 'Text' });
+  await sessionNotePersister.saveDraft({
+    encounterAssignmentId: 'session',
+    narrative: 'Text',
+    isUnfinished: true,
+  });
+  const { keepReplacedNote } = await import('../../../queries/notes/replacedNotes');
+  await keepReplacedNote(window.databaseService, 'session', { text: 'Mine', outline: null });
   expect(await run()).toBe('deleted');
   expect(await sessionNotePersister.hasDraft('session')).toBe(false);
   expect(window.alerts.map(({ title }) => title)).toEqual(['Delete Account?']);
+  expect(window.alerts[0]?.message).toContain('2 session notes are on this device only');
   expect(window.alerts[0]?.message).toContain(
     'We could not check for unsent changes in South Practice — open',
   );

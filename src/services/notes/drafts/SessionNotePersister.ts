@@ -141,9 +141,9 @@ export class SessionNotePersister {
 
   // --- Accounts -------------------------------------------------------------------------------------
 
-  /** What a sign-out of everybody would take. */
-  countUnfinishedNotes(): Promise<number> {
-    return this.serialized(async () => (await findUnfinishedNotes(await getRegistry())).length);
+  /** What a sign-out of everybody would take, or the end of these accounts. */
+  countUnfinishedNotes(accountKeys?: readonly AccountKey[]): Promise<number> {
+    return this.serialized(async () => (await findUnfinishedNotes(await getRegistry(), accountKeys)).length);
   }
 
   hasUntaggedDrafts(): Promise<boolean> {

@@ -48,16 +48,22 @@ async function readUntagged(): Promise<SessionDrafts[]> {
 }
 
 /**
- * Of all accounts: the sessions for whose note somebody has written what was never saved, in its form or on its review sheet. A
- * look at the form doesn't count.
+ * The sessions for whose note somebody has written what was never saved, in its form or on its review sheet. A look at the form
+ * doesn't count. Without `accountKeys` of all accounts.
  */
-export async function findUnfinishedNotes(sessionIds: readonly string[]): Promise<string[]> {
+export async function findUnfinishedNotes(
+  sessionIds: readonly string[],
+  accountKeys?: readonly AccountKey[],
+): Promise<string[]> {
+  const isAsked = (owner: Owner) => !owner || !accountKeys || accountKeys.includes(owner);
   const unfinished: string[] = [];
   for (const sessionId of sessionIds) {
-    const { drafts, reviews } = await readSessionDrafts(sessionId);
-    const isWritten = ({ isUnfinished, isUntouched }: SessionNoteDraft) => isUnfinished && !isUntouched;
-    const isTyped = ({ entries, edited }: StoredReviewDraft) => entries.length > 0 || edited !== undefined;
-    if (drafts.some(isWritten) || reviews.some(isTyped)) unfinished.push(sessionId);
+    const stored = await readSessionDrafts(sessionId);
+    const isWritten = ({ isUnfinished, isUntouched, accountKey }: SessionNoteDraft) =>
+      isUnfinished && !isUntouched && isAsked(accountKey);
+    const isTyped = (review: StoredReviewDraft) =>
+      (review.entries.length > 0 || review.edited !== undefined) && isAsked(reviewOwner(stored, review));
+    if (stored.drafts.some(isWritten) || stored.reviews.some(isTyped)) unfinished.push(sessionId);
   }
   return unfinished;
 }

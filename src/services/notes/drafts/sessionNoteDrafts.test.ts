@@ -144,6 +144,7 @@ test('unfinished notes are counted before a sign-out takes them: one for each se
   await persister.saveReviewDraft('reviewed', [], {}, { text: 'Edited', over: 'Saved' });
   await persister.saveReviewDraft('untouched', []);
   expect(await persister.countUnfinishedNotes()).toBe(3);
+  expect(await persister.countUnfinishedNotes([OTHER])).toBe(1);
 });
 
 test('a sign-out removes every draft and remembers those it could not', async () => {
