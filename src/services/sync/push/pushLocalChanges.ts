@@ -90,20 +90,24 @@ function summarizePush(push: FinishedPush): PushOutcome {
   const sweptSuffix = swept.length > 0 ? ` (+${swept.length} swept by a refused parent)` : '';
   log.info(`pushed ${tiers.pushedIds.size}/${total} changes${sweptSuffix}`);
   traceReconciliation(push, unsent, swept.length);
-  const parked = unsent.filter(isParked).length + countWaitingForParked(plan, unsent);
+  const parked = unsent.filter(isParked).length + countWaitingForParked(push, unsent);
   const transientOnlySince = oldestTransientChange(push, unsent);
   return { total, pushed, parked, ...(transientOnlySince && { transientOnlySince }) };
 }
 
-/** Rows that can't go before a delete that is parked. */
-function countWaitingForParked(plan: PushPlan, unsent: readonly PendingChange[]): number {
+/** Rows that can't go before another one that is parked. */
+function countWaitingForParked({ plan, tiers }: FinishedPush, unsent: readonly PendingChange[]): number {
   const parkedIds = new Set(unsent.filter(isParked).map(({ id }) => id));
   const waitsForGoal = (id: string) =>
     [...(plan.goalDeletes.get(id) ?? [])].some((goalDelete) => parkedIds.has(goalDelete));
   const waitsForSessionDelete = (id: string) =>
     (plan.sessionDeletes.get(id) ?? []).some((change) => parkedIds.has(change.id) || waitsForGoal(change.id));
-  return unsent.filter(({ id }) => !parkedIds.has(id) && (waitsForGoal(id) || waitsForSessionDelete(id)))
-    .length;
+  const waits = (change: PendingChange) =>
+    waitsForGoal(change.id) ||
+    waitsForSessionDelete(change.id) ||
+    parkedIds.has(plan.newGoals.get(change.id) ?? '') ||
+    tiers.waitsForParked(change);
+  return unsent.filter((change) => !parkedIds.has(change.id) && waits(change)).length;
 }
 
 /** Nothing when some failure won't pass by itself. */

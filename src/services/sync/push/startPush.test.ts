@@ -344,7 +344,8 @@ describe.each(PUSH_PATHS)('through the %s', (path) => {
     await window.databaseService.updateRecord('kvt_encounterassignment', session, {
       statuscode: 'Submitted',
     });
-    await window.push();
+    // All that is left waits for the parked record: no sync counts as failed for it.
+    expect(await window.push()).toEqual({ total: 5, pushed: 1, parked: 4 });
     expect(window.remote('kvt_encounterassignment', session)).toMatchObject({ statuscode: 862590008 });
     expect(await window.queued()).toEqual([
       'insert msemr_encounter 11',

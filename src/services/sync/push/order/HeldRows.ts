@@ -24,6 +24,8 @@ export class HeldRows {
   /** Keys of queued rows. */
   private readonly held = new Set<string>();
   private readonly sessions = new Set<string>();
+  /** Of those held, the ones below a record that is parked. */
+  private readonly belowParked = new Set<string>();
 
   constructor(private readonly candidates: readonly PendingChange[]) {}
 
@@ -39,16 +41,23 @@ export class HeldRows {
     return this.held.size > 0 && this.held.has(rowKeyOf(change));
   }
 
+  waitsForParked(change: PendingChange): boolean {
+    return this.belowParked.has(rowKeyOf(change));
+  }
+
   isSessionMarked(sessionId: string): boolean {
     return this.sessions.has(sessionId.toLowerCase());
   }
 
-  /** What belongs to these new records. Gives the tables that must wait whole because they couldn't be read. */
-  async holdBelow(records: readonly PendingChange[]): Promise<readonly string[]> {
+  /** What belongs to these parked new records. Gives the tables that wait whole because they couldn't be read. */
+  async holdBelowParked(records: readonly PendingChange[]): Promise<readonly string[]> {
     if (records.length === 0) return [];
     try {
       const below = await changesBelow(records, this.candidates);
-      for (const change of below) this.held.add(rowKeyOf(change));
+      for (const key of below.map(rowKeyOf)) {
+        this.held.add(key);
+        this.belowParked.add(key);
+      }
       const ids = idList([...records, ...below].map(({ recordId }) => recordId));
       const sessions = await databaseService.executeSql<{ id: string | null }>(
         `SELECT DISTINCT kvt_encounterservice_id AS id FROM msemr_observation

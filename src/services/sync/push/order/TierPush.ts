@@ -56,6 +56,11 @@ export class TierPush {
     return this.waiting.isHeldFromTheStart(change);
   }
 
+  /** The row belongs to a new one that is parked. */
+  waitsForParked(change: PendingChange): boolean {
+    return this.waiting.waitsForParked(change);
+  }
+
   async pushAll(): Promise<void> {
     await this.waiting.begin(this.lanes.unattempted);
     while (this.position < this.lanes.attempted.length) {

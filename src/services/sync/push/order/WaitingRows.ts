@@ -53,7 +53,7 @@ export class WaitingRows {
   async begin(unattempted: readonly PendingChange[]): Promise<void> {
     const inserts = unattempted.filter(isInsert);
     // They may wait for good. Only what belongs to them waits with them, or one refused session would keep all data here.
-    this.defer(await this.held.holdBelow(inserts));
+    this.defer(await this.held.holdBelowParked(inserts));
     this.defer(await this.held.holdOfPromptLevels(inserts.filter(isOf('kvt_promptlevel'))));
     this.defer(await this.held.holdUnderObservations(inserts.filter(isOf('msemr_observation'))));
     this.initially = { deferredTables: new Set(this.deferredTables), held: this.held.copy() };
@@ -67,6 +67,10 @@ export class WaitingRows {
       (held.isSessionMarked(change.recordId) ||
         SESSION_OBSERVATION_TABLES.some((table) => deferredTables.has(table)))
     );
+  }
+
+  waitsForParked(change: PendingChange): boolean {
+    return this.held.waitsForParked(change);
   }
 
   async sendableRows({ priority, rows }: Tier): Promise<PendingChange[]> {
@@ -109,7 +113,7 @@ export class WaitingRows {
   /** Rows that are new here, and parents that the server named, are missing there for whatever refers to them. */
   async deferDependentsOfMissing(priority: number, unsent: readonly Attempt[]): Promise<void> {
     const inserts = unsent.map(({ change }) => change).filter(isInsert);
-    this.defer(await this.held.holdBelow(inserts.filter(isParked)));
+    this.defer(await this.held.holdBelowParked(inserts.filter(isParked)));
     this.defer(await this.held.holdUnderObservations(inserts.filter(isOf('msemr_observation'))));
     // What failed for the first times may go with the next push, and the rest with it.
     const open = unsent.filter(({ change }) => !isParked(change));
