@@ -3,6 +3,7 @@
 import { NON_BILLABLE_CONTACT_ID } from '../../config/clinicalIds';
 import { databaseService } from '../../database/databaseService';
 import { errorMessage } from '../../ground/logger/errorMessage';
+import { searchForm } from '../../shared/text/displayText';
 import { isNamedLike } from '../../shared/text/personNames';
 import { sortByText } from '../../shared/text/sortByText';
 import { localDayRangeUtc, SQL_MAX_DATE_TIME } from '../../shared/time/dates';
@@ -51,20 +52,36 @@ const STUDENT_FIELDS = `c.id, NULLIF(${FIRST_NAMES}, '') AS firstName,
   c.lastname AS lastName, c.fullname AS fullName, c.nickname,
   COALESCE(NULLIF(c.mobilephone, ''), c.telephone2) AS phone`;
 
-/** Only of learners who share their name with another one of the list: it tells them apart. */
-const NAMESAKE_BIRTHDATE_SQL = `CASE WHEN min(c.id) OVER same_name <> max(c.id) OVER same_name THEN c.birthdate END
-  AS namesakeBirthdate`;
-const SAME_NAME_WINDOW =
-  "WINDOW same_name AS (PARTITION BY lower(COALESCE(c.firstname || ' ' || c.lastname, c.fullname)))";
+interface NamesakeColumns {
+  /** Without the middle name. */
+  bareName: string | null;
+  namesakeBirthdate: string | null;
+}
 
-const byName = <Learner extends Pick<StudentListItem, 'firstName' | 'lastName'>>(
-  learners: readonly Learner[],
-) =>
-  sortByText(
-    learners,
+const NAMESAKE_FIELDS = `COALESCE(c.firstname || ' ' || c.lastname, c.fullname) AS bareName,
+  c.birthdate AS namesakeBirthdate`;
+
+/** By name. The birth date stays only where two learners share one, be it but for accents: it tells them apart. */
+function listByName<Row extends Pick<StudentListItem, 'id' | 'firstName' | 'lastName'> & NamesakeColumns>(
+  rows: readonly Row[],
+): Omit<Row, 'bareName'>[] {
+  const nameOf = ({ bareName }: NamesakeColumns) => searchForm(bareName ?? '');
+  const holders = new Map<string, string>();
+  const shared = new Set<string>();
+  for (const row of rows) {
+    const name = nameOf(row);
+    if ((holders.get(name) ?? row.id) !== row.id) shared.add(name);
+    holders.set(name, row.id);
+  }
+  return sortByText(
+    rows,
     ({ lastName }) => lastName,
     ({ firstName }) => firstName,
-  );
+  ).map((row) => {
+    const { bareName: _bareName, ...learner } = row;
+    return { ...learner, namesakeBirthdate: shared.has(nameOf(row)) ? row.namesakeBirthdate : null };
+  });
+}
 
 // Most care teams belong to targets: the joins begin with the few episodes, and CROSS keeps them in that order.
 export const CARE_TEAM_LEARNERS_FROM = `FROM msemr_episodeofcare eoc
@@ -81,14 +98,14 @@ export const IS_PRACTITIONER = `lower(${PARTICIPANT_PRACTITIONER_SQL}) = lower(?
  * people who are not the practitioner's.
  */
 export async function getStudentsForList(practitionerId?: string | null): Promise<StudentListItem[]> {
-  const students = await databaseService.executeSql<StudentListItem>(
-    `SELECT ${STUDENT_FIELDS}, ${currentEpisodeSql('c.id')} AS episodeOfCareId, ${NAMESAKE_BIRTHDATE_SQL}
+  const students = await databaseService.executeSql<StudentListItem & NamesakeColumns>(
+    `SELECT ${STUDENT_FIELDS}, ${currentEpisodeSql('c.id')} AS episodeOfCareId, ${NAMESAKE_FIELDS}
      ${CARE_TEAM_LEARNERS_FROM}
      WHERE ${CARE_TEAM_PARTICIPANT_ACTIVE_SQL} ${practitionerId ? `AND ${IS_PRACTITIONER}` : ''}
-     GROUP BY c.id ${SAME_NAME_WINDOW} ORDER BY c.id`,
+     GROUP BY c.id ORDER BY c.id`,
     [...todayBounds(), ...(practitionerId ? [practitionerId] : [])],
   );
-  return byName(students);
+  return listByName(students);
 }
 
 /**
@@ -114,18 +131,18 @@ export async function getStudentById(learnerId: string): Promise<StudentRecord |
 /** The learners whom the practitioner may be scheduled with on a day, once for each episode of care. */
 export async function getLearnersByDate(day: string, practitionerId: string): Promise<ScheduledLearner[]> {
   try {
-    const learners = await databaseService.executeSql<ScheduledLearner>(
+    const learners = await databaseService.executeSql<ScheduledLearner & NamesakeColumns>(
       `SELECT c.id, c.fullname AS name, c.firstname AS firstName, c.lastname AS lastName, eoc.id AS episodeOfCareId,
-         ${NAMESAKE_BIRTHDATE_SQL}
+         ${NAMESAKE_FIELDS}
        ${CARE_TEAM_LEARNERS_FROM}
        WHERE ${IS_PRACTITIONER} AND ${CARE_TEAM_PARTICIPANT_ACTIVE_SQL} AND EXISTS (
          SELECT 1 FROM msemr_careplan cp JOIN msemr_careplanactivity cpa ON cpa.msemr_careplan_id = cp.id
          WHERE cp.msemr_EpisodeOfCare_id = eoc.id
            AND ${ACTIVITY_COVERS_DAYS_SQL})
-       GROUP BY eoc.id ${SAME_NAME_WINDOW} ORDER BY c.id, eoc.id`,
+       GROUP BY eoc.id ORDER BY c.id, eoc.id`,
       [practitionerId, ...todayBounds(), day, day],
     );
-    return byName(learners);
+    return listByName(learners);
   } catch (error) {
     if (isTableMissing(error)) return [];
     throw error;

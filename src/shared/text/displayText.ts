@@ -21,7 +21,8 @@ export function visibleCharCount(text: string | null | undefined): number {
 export const containsText = (text: string | null | undefined, wanted: string): boolean =>
   searchForm(text ?? '').includes(searchForm(wanted));
 
-const searchForm = (text: string): string =>
+/** What a search compares. */
+export const searchForm = (text: string): string =>
   text
     .toLowerCase()
     .normalize('NFD')
