@@ -43,7 +43,7 @@ test.each([3000, 700])(
       (await page.getByText(text).filter({ visible: true }).first().boundingBox())?.x ?? 0;
     const cardPadding = 16;
     await expect
-      .poll(async () => (await left('High Priority')) - (await left(/^Communication \/ /)))
+      .poll(async () => (await left('High Priority')) - (await left(/^Mia Stone \/ /)))
       .toBe(cardPadding);
   },
 );
