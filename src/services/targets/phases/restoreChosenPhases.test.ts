@@ -40,6 +40,9 @@ it.each([
   const queuedBefore = (await clinical.queued()).length;
 
   await restoreChosenPhases();
+  expect((await clinical.queued()).length).toBe(queuedBefore);
+  clinical.signIn('supervisor');
+  await restoreChosenPhases();
   expect(await readPhaseInForce(targetId)).toMatchObject({ status: chosen });
   const [row] = await clinical.rows(
     'SELECT kvtemr_lifecyclestatus AS status FROM msemr_goal WHERE id = ?',

@@ -1,7 +1,8 @@
 // Rules also move a target on a device that doesn't know yet which phase somebody has chosen meanwhile. Being the newer
 // change, that one would undo the choice. It only counts for the phase from which its rule leads: where another one had been
 // chosen before, the choice stays in force, as it would have on one device, and the automatic change stands before it in the
-// history.
+// history. Whoever chose it may also write that.
+import { IN_ID_LIST, idInAnyCase } from '../../../database/base/idList';
 import { databaseService } from '../../../database/databaseService';
 import { logger } from '../../../ground/logger/logger';
 import { changeAndSend, updateRow } from '../../../queries/queuedWrites';
@@ -20,24 +21,25 @@ const log = logger.child('restoreChosenPhases');
 const triedActivityIds = new Set<string>();
 
 export async function restoreChosenPhases(): Promise<void> {
-  if (!signedInUserId()) return;
-  const targets = await databaseService.executeSql<{ id: string }>(
-    `SELECT DISTINCT g.id FROM ${ACTIVITY} change JOIN msemr_goal g ON g.id = change.kvt_goal_id
-     WHERE change.kvt_phasechangecriteria_id IS NOT NULL AND ${sqlUtcDateTimeExpr('change.kvt_changedon')} > ?`,
-    [toSqlUtcDateTime(new Date(Date.now() - WATCHED_MS))],
+  const userId = signedInUserId();
+  if (!userId) return;
+  const own = await databaseService.executeSql<{ id: string; targetId: string }>(
+    `SELECT own.id, g.id AS targetId FROM ${ACTIVITY} own JOIN msemr_goal g ON g.id = own.kvt_goal_id
+     WHERE own.kvt_changedby_id ${IN_ID_LIST} AND ${sqlUtcDateTimeExpr('own.kvt_changedon')} > ?`,
+    [idInAnyCase(userId), toSqlUtcDateTime(new Date(Date.now() - WATCHED_MS))],
   );
-  for (const { id } of targets) await restoreChoice(id);
+  for (const { id, targetId } of own) await restoreChoice(id, targetId);
 }
 
-async function restoreChoice(targetId: string): Promise<void> {
+async function restoreChoice(choiceId: string, targetId: string): Promise<void> {
   const changes = await readPhaseChanges(targetId);
   const place = changes.findIndex(({ ruleId }) => !ruleId);
   const choice = changes[place];
   const automatic = changes.slice(0, place);
   const first = automatic.at(-1);
-  if (!choice?.time || !first?.ruleId || triedActivityIds.has(first.id)) return;
+  if (choice?.id !== choiceId || !choice.time || !first?.ruleId) return;
   const rule = await loadPhaseRule(first.ruleId);
-  if (!rule || rule.phase === phaseOf(choice)) return;
+  if (!rule || rule.phase === phaseOf(choice) || triedActivityIds.has(first.id)) return;
   triedActivityIds.add(first.id);
   log.info('a phase that was chosen stays in force', { targetId });
   const { time, status, achievementStatusId } = choice;
