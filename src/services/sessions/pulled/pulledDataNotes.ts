@@ -2,7 +2,7 @@
 // speak of: when the app quits before that, they are there after its next sync.
 
 import { IN_ID_LIST, idList } from '../../../database/base/idList';
-import type { SqlRow } from '../../../database/base/types';
+import type { SqlRow, SqlValue } from '../../../database/base/types';
 import { databaseService } from '../../../database/databaseService';
 import { generateId } from '../../../ground/ids/ids';
 
@@ -76,6 +76,16 @@ export async function dropNotes(notes: readonly Note[]): Promise<void> {
   await databaseService.executeSql(
     `DELETE FROM AppLocalVariable WHERE variable_name ${IN_ID_LIST} AND variable_value ${IN_ID_LIST}`,
     [idList(notes.map(({ name }) => name)), idList(new Set(notes.map(({ value }) => value)))],
+  );
+}
+
+/** Of changed observations whose session `ea` meets the condition. */
+export async function dropNotesOfSessions(condition: string, params: readonly SqlValue[]): Promise<void> {
+  await databaseService.executeSql(
+    `DELETE FROM AppLocalVariable WHERE substr(variable_name, 1, ?) = ? AND EXISTS (
+       SELECT 1 FROM msemr_observation o JOIN kvt_encounterassignment ea ON ea.id = o.kvt_encounterservice_id
+       WHERE o.id = substr(variable_name, ?) AND ${condition})`,
+    [CHANGED_PREFIX.length, CHANGED_PREFIX, CHANGED_PREFIX.length + 1, ...params],
   );
 }
 

@@ -10,11 +10,13 @@ import { combineGuids } from '../../../ground/ids/ids';
 import { refusedRowKey } from '../../../queries/refusedRows';
 import { rescoreManualDataPoints } from '../../observations/manualEntries/rescoreManualDataPoints';
 import { entryPlaceId } from '../../observations/manualEntries/writeDataPointEntries';
+import { enqueueDataCollectionWrite } from '../../observations/persistence/dataCollectionWrites';
 import { primePull } from '../../sync/pull/primePull';
 import { applyPulledBatch } from '../../sync/pull/writes/applyPulledBatch';
 import { planPulledBatch } from '../../sync/pull/writes/planPulledBatch';
 import { connectSync } from '../../sync/syncParts';
 import { syncService } from '../../sync/syncService';
+import { readPulledData } from './pulledDataNotes';
 import { notePulledSessionData, settlePulledSessionData } from './settlePulledSessionData';
 
 const clinical = setUpClinicalDb();
@@ -105,6 +107,22 @@ it('scores an ended session anew with the entries of another device, and only on
   await pullTrial('late');
   await settlePulledSessionData();
   expect(await clinical.queued()).toEqual([]);
+});
+
+it('has done with the data of submitted sessions while somebody records', async () => {
+  let endRecording = () => {};
+  const recording = enqueueDataCollectionWrite(
+    () =>
+      new Promise<void>((resolve) => {
+        endRecording = resolve;
+      }),
+  );
+  await clinical.rows("UPDATE kvt_encounterassignment SET statuscode = 'Submitted'");
+  await pullTrial('late');
+  const settling = settlePulledSessionData();
+  await expect.poll(async () => (await readPulledData()).notes).toEqual([]);
+  endRecording();
+  await Promise.all([recording, settling]);
 });
 
 it('scores a rate over the session anew when the office has corrected how long that was', async () => {

@@ -27,6 +27,7 @@ import type { PulledRowIds } from '../../sync/syncParts';
 import { findCollectedTargets, settleRates, settleSummaries } from '../ending/scoreCollectedTargets';
 import {
   dropNotes,
+  dropNotesOfSessions,
   HAS_ENTRIES_SQL,
   noteChangedObservations,
   noteDeletedObservations,
@@ -51,6 +52,8 @@ export async function settlePulledSessionData(): Promise<void> {
   if (!userId || !mayWrite()) return;
   const assertSameConnection = guardCurrentConnectionGeneration();
   try {
+    // From these nothing follows, and a download of history brings tens of thousands: recording would wait for them.
+    await dropNotesOfSessions(`NOT (${isOwnSessionSql(OPEN)})`, [userId]);
     const { observationIds, deletedRows, notes } = await readPulledData();
     if (notes.length === 0) return;
     // In turn with what is being recorded and corrected here.
