@@ -387,6 +387,9 @@ describe.each(PUSH_PATHS)('through the %s', (path) => {
       match: { table: 'msemr_goal', op: 'upsert' },
       do: REFUSED[path],
     });
+    const { subscribeSyncNotices } = await import('../status/syncNotices');
+    const tell = vi.fn();
+    subscribeSyncNotices(tell);
     const tries = async () => {
       const before = await window.queued();
       expect(await window.push()).toEqual({ total: 1, pushed: 0, parked: 1 });
@@ -398,6 +401,7 @@ describe.each(PUSH_PATHS)('through the %s', (path) => {
     expect([await tries(), await tries()]).toEqual([true, false]);
     retryHeldChangesNow();
     expect(await tries()).toBe(true);
+    expect(tell.mock.calls).toEqual([[expect.stringContaining('“Unpushed items”')]]);
   });
 
   it('sends a submitted session only after its data', async () => {

@@ -23,6 +23,9 @@ export const REFUSED_CHANGE_NOTICE =
   'A change from this device, for example to a session or a target, was not accepted by your organization’s server. ' +
   'This device now shows what is saved there.';
 
+export const STUCK_CHANGES_NOTICE =
+  'Some changes from this device are not reaching your organization’s server. They are still saved here: see “Unpushed items” in Settings.';
+
 const log = logger.child('Notices');
 const noticeListeners = new Set<NoticeListener>();
 const noticeObservers = new Set<NoticeListener>();

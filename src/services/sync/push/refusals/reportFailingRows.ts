@@ -1,5 +1,5 @@
-// Tells the log which changes keep failing. What was told before is told again as a breadcrumb only, so that a queue
-// that is stuck doesn't flood the error reports.
+// Tells the log which changes keep failing, and the user once they are given up. What was told before is told again as a
+// breadcrumb only, so that a queue that is stuck doesn't flood the error reports.
 
 import { PUSH_ATTEMPT_PARK_THRESHOLD } from '../../../../config/constants';
 import type { PendingChange } from '../../../../database/base/types';
@@ -7,6 +7,7 @@ import { isParkedRetryWithheld } from '../../../../database/tables/syncedTables'
 import { dataTrace } from '../../../../ground/logger/dataTrace';
 import { logger } from '../../../../ground/logger/logger';
 import { BREADCRUMB_ONLY } from '../../../../ground/logger/logRecord';
+import { postSyncNotice, STUCK_CHANGES_NOTICE } from '../../status/syncNotices';
 import type { PushLanes } from '../order/pushLanes';
 import { isParked } from '../order/pushTables';
 import { rowKeyOf } from '../pushTypes';
@@ -44,6 +45,7 @@ export function reportFailingRows({
   const leftParked = parked.filter((change) => !isOnSubmittedLane(change));
   const wasParked = parkedBefore;
   parkedBefore = new Set(leftParked.map(rowKeyOf));
+  if (leftParked.some((change) => !wasParked.has(rowKeyOf(change)))) postSyncNotice(STUCK_CHANGES_NOTICE);
 
   const failing = attempted.filter((change) => change.attempts >= STUCK_ATTEMPTS && !isParked(change));
   const stuck = [...failing, ...leftParked];
