@@ -25,9 +25,9 @@ it('keeps the number on the Home tab true also where another tab was opened firs
   useHomeDashboardStore.setState({ load, followSessions });
   const Stack = createPlainStack();
   await renderScreen(
-    <NavigationContainer>
+    <NavigationContainer initialState={{ routes: [{ name: 'Main', params: { screen: 'SettingsTab' } }] }}>
       <Stack.Navigator>
-        <Stack.Screen name="Main" component={MainTabs} initialParams={{ screen: 'SettingsTab' }} />
+        <Stack.Screen name="Main" component={MainTabs} />
       </Stack.Navigator>
     </NavigationContainer>,
   );
