@@ -10,6 +10,7 @@ import { measureOf } from '../../../../shared/measures/MEASURES';
 import { isStopwatchActive } from '../stopwatches/Stopwatch';
 import { CountControls, type CountControlsProps } from './CountControls';
 import { DurationControls, type DurationControlsProps } from './DurationControls';
+import { isTimed } from './quickEntryRules';
 import { RatePeriodControls, type RatePeriodControlsProps } from './RatePeriodControls';
 import { ValueText } from './ScoreTexts';
 import {
@@ -43,9 +44,10 @@ export function SessionTargetControls(props: SessionTargetControlsProps) {
   const palette = usePalette();
   if (isUntouchedBehavior(props)) return null;
   const Controls = CONTROLS[measureOf(props.target).entry];
+  // A stopwatch exchanges its buttons with every press (see ignoreStrayPresses).
+  const buttons = isTimed(props.target) ? { buttons: props.durationTimer?.status ?? 'idle' } : undefined;
   return (
-    // A stopwatch exchanges its buttons with every press (see ignoreStrayPresses).
-    <View dataSet={{ buttons: props.durationTimer?.status ?? 'idle' }} style={styles.controls}>
+    <View dataSet={buttons} style={styles.controls}>
       <Controls {...props} buttonColor={controlColor(props.target, palette)} />
     </View>
   );

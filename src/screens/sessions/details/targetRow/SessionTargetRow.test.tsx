@@ -3,6 +3,7 @@ import { cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
 import type { TargetListItem } from '../../../../services/observations/TargetListItem';
 import type { MeasureKind } from '../../../../shared/measures/Measure';
+import { ignoreStrayPresses } from '../../../../startup/ignoreStrayPresses';
 import { formatTargetScore } from './formatTargetScore';
 import { canStart, canUndo } from './quickEntryRules';
 import { SessionTargetRow, type SessionTargetRowProps } from './SessionTargetRow';
@@ -122,6 +123,21 @@ it('records through its buttons, and opens the target everywhere else', () => {
   expect(onPress).not.toHaveBeenCalled();
   fireEvent.click(screen.getByTestId('target-name-target'));
   expect(onPress).toHaveBeenCalledExactlyOnceWith(target);
+});
+
+it('takes every press of a quick count, also where the first one brings up the button', () => {
+  ignoreStrayPresses();
+  const onInlineCount = vi.fn();
+  const press = (button: HTMLElement, detail: number) => {
+    fireEvent.mouseDown(button, { detail });
+    fireEvent.click(button, { detail });
+  };
+  const { rerender } = show(targetOf('count'), { onInlineCount });
+  press(screen.getByLabelText('Count'), 1);
+  const target = targetOf('count', { hasObservations: true, totalTrials: 1 });
+  rerender(<SessionTargetRow target={target} isSessionInProgress onPress={vi.fn()} {...{ onInlineCount }} />);
+  press(screen.getByLabelText('Add count for Waves'), 2);
+  expect(onInlineCount).toHaveBeenCalledTimes(2);
 });
 
 it('can’t start an observation period that has no length', () => {
