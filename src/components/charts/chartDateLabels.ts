@@ -46,7 +46,10 @@ function dayLabels(layout: ScoreChartLayout): DateLabel[] {
   const stepDays = Math.max(1, Math.round(tickMs / DAY_MS));
   const latestCx = viewEnd(layout, end.cx) - DAY_LABEL_WIDTH;
   const labels: DateLabel[] = [];
-  let day = startOfDay(initialScrollX === null ? end.date : subDays(end.date, 1));
+  const lastDay = initialScrollX === null ? end.date : subDays(end.date, 1);
+  // The last label is moved to the left until it has room, by a day at most: else it would name another day's points.
+  const latestDay = new Date(canvasStartMs + latestCx / pxPerMs + DAY_MS);
+  let day = startOfDay(lastDay < latestDay ? lastDay : latestDay);
   for (; day.getTime() >= canvasStartMs; day = subDays(day, stepDays)) {
     const cx = Math.min((day.getTime() - canvasStartMs) * pxPerMs, latestCx);
     if (isCutAtFirst(cx, DAY_LABEL_WIDTH, layout)) continue;

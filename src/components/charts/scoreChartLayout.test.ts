@@ -163,6 +163,16 @@ describe('the dates under the plot', () => {
     expect(datesOf({ viewportWidth: 600, rangeIdx: 0 })).toHaveLength(30);
   });
 
+  it('stand at their own days also where a day takes little room', () => {
+    const threeMonths = Array.from({ length: 90 }, (_, index) => ({ day: index + 1, score: '4' }));
+    const layout = layoutOf(threeMonths, { rangeIdx: 3 });
+    const daysOff = chartDateLabels(layout).map(({ text, cx }) => {
+      const placeMs = layout.canvasStartMs + cx / layout.pxPerMs;
+      return (Date.parse(`${text} 2024 UTC`) - placeMs) / 86_400_000;
+    });
+    expect(Math.max(...daysOff)).toBeLessThanOrEqual(1);
+  });
+
   it('are never cut by the left edge of the view that the chart opens with', () => {
     const month = Array.from({ length: 60 }, (_, index) => ({ day: index + 1, score: '4' }));
     const layout = layoutOf(month, { viewportWidth: 300 });
