@@ -126,6 +126,11 @@ export async function writeAcceptedChange(
     `INSERT OR REPLACE INTO ${HISTORY_TABLE} (${columns.join(', ')}) VALUES (${columns.map(() => '?').join(', ')})`,
     Object.values(activity),
   );
+  // An earlier refusal may still have it taken back.
+  await tx.executeSql(`DELETE FROM __pending_changes WHERE tableName = ? AND recordId ${IN_ID_LIST}`, [
+    HISTORY_TABLE,
+    idInAnyCase(history.id),
+  ]);
 }
 
 const changedLine = (
@@ -156,7 +161,7 @@ function historyLine(
   };
 }
 
-async function readRow(table: string, id: string): Promise<SqlRow | undefined> {
+export async function readRow(table: string, id: string): Promise<SqlRow | undefined> {
   const [row] = await databaseService.executeSql(`SELECT * FROM ${table} WHERE id ${IN_ID_LIST}`, [
     idInAnyCase(id),
   ]);

@@ -142,20 +142,53 @@ describe('the server', () => {
     expect(await pending.hasPendingPhaseChange(phaseChange.targetId)).toBe(false);
   });
 
-  it('has recorded a change that it refused: the target stays where it was for everybody', async () => {
+  it.each([
+    [
+      'conflict',
+      () => window.changeElsewhere('msemr_goal', phaseChange.targetId, { kvt_instructions: 'Ask' }),
+    ],
+    ['not_permitted', () => answerWith('msemr_goal', { refused: 'not_permitted' })],
+  ])(
+    'has recorded a change that it refused with %s: the target stays where it was for everybody',
+    async (reason, prepare) => {
+      prepare();
+      expect(await push.applyPhaseChange(phaseChange)).toEqual({ status: 'refused', reason });
+      server.control.removeRule();
+      await window.push();
+      await window.pull();
+      const { readPhaseInForce } = await import('./lifecycleActivities');
+      expect(await readPhaseInForce(phaseChange.targetId)).toMatchObject({ status: 'Active' });
+      const recorded = () => window.remote('kvt_goallifecycleactivity', phaseChange.historyRowId);
+      expect(recorded()).toMatchObject({ deleted: true });
+      // The next evaluation may come to the same change.
+      expect(await push.applyPhaseChange(phaseChange)).toEqual({ status: 'applied' });
+      expect(recorded()).toMatchObject({ deleted: false });
+      await window.pull();
+      expect(await readPhaseInForce(phaseChange.targetId)).toMatchObject({ status: 'Completed' });
+    },
+  );
+
+  it('keeps the record of a change whose answer was lost, though somebody has moved the target on since', async () => {
+    server.control.addRule({ match: { path: '/api/v1/push' }, times: 1, do: { drop: 'after' } });
+    expect(await push.applyPhaseChange(phaseChange)).toEqual({ status: 'queued' });
+    window.changeElsewhere('msemr_goal', phaseChange.targetId, { kvtemr_lifecyclestatus: 119650004 });
+    await window.push();
+    await window.push();
+    expect(await pending.hasPendingPhaseChange(phaseChange.targetId)).toBe(false);
+    expect(window.remote('kvt_goallifecycleactivity', phaseChange.historyRowId)).toMatchObject({
+      deleted: false,
+    });
+  });
+
+  it('takes a change that it had refused before: its record isn’t taken back any more', async () => {
     window.changeElsewhere('msemr_goal', phaseChange.targetId, { kvt_instructions: 'Ask twice' });
     expect(await push.applyPhaseChange(phaseChange)).toEqual({ status: 'refused', reason: 'conflict' });
-    await window.push();
     await window.pull();
-    const { readPhaseInForce } = await import('./lifecycleActivities');
-    expect(await readPhaseInForce(phaseChange.targetId)).toMatchObject({ status: 'Active' });
-    const recorded = () => window.remote('kvt_goallifecycleactivity', phaseChange.historyRowId);
-    expect(recorded()).toMatchObject({ deleted: true });
-    // The next evaluation may come to the same change.
     expect(await push.applyPhaseChange(phaseChange)).toEqual({ status: 'applied' });
-    expect(recorded()).toMatchObject({ deleted: false });
-    await window.pull();
-    expect(await readPhaseInForce(phaseChange.targetId)).toMatchObject({ status: 'Completed' });
+    await window.push();
+    expect(window.remote('kvt_goallifecycleactivity', phaseChange.historyRowId)).toMatchObject({
+      deleted: false,
+    });
   });
 
   it('is asked again with each push until it answers, and other edits of the row wait', async () => {
