@@ -16,6 +16,7 @@ beforeEach(() => clinical.reset());
 it.each([
   ['stays in force when rules of an earlier phase have moved the target on since', 'OnHold'],
   ['is followed by the changes that its own rules make', 'Active'],
+  ['is followed by them also when rules had led to the same phase', 'Completed'],
 ])('a phase that somebody chose %s', async (_case, chosen) => {
   const targetId = clinical.id('mia-trials');
   const config = defaultPhaseProgressionConfig(targetId);
@@ -24,7 +25,7 @@ it.each([
     config.rules.find(({ phase, changeTo }) => phase === from && changeTo === to)?.id ?? '';
   const change = (hoursAgo: number, status: string, achievement: string | null, ruleId: string | null) =>
     clinical.put('kvt_goallifecycleactivity', {
-      id: `change-${hoursAgo}`,
+      id: `${chosen}-${hoursAgo}`,
       kvt_goal_id: targetId,
       kvt_lifecyclestatus: status,
       kvt_achievementstatus_id: achievement,
@@ -33,7 +34,7 @@ it.each([
       kvt_phasechangecriteria_id: ruleId,
       statecode: 'Active',
     });
-  await change(30, chosen, null, null);
+  await change(30, chosen, chosen === 'Completed' ? SUSTAINING : null, null);
   await change(20, 'Completed', SUSTAINING, ruleFrom('in-progress', 'maintenance'));
   await change(10, 'Active', null, ruleFrom('maintenance', 'in-progress'));
   await clinical.rows("UPDATE msemr_goal SET kvtemr_lifecyclestatus = 'Active' WHERE id = ?", targetId);
@@ -43,11 +44,12 @@ it.each([
   expect((await clinical.queued()).length).toBe(queuedBefore);
   clinical.signIn('supervisor');
   await restoreChosenPhases();
-  expect(await readPhaseInForce(targetId)).toMatchObject({ status: chosen });
+  const inForce = chosen === 'OnHold' ? 'OnHold' : 'Active';
+  expect(await readPhaseInForce(targetId)).toMatchObject({ status: inForce });
   const [row] = await clinical.rows(
     'SELECT kvtemr_lifecyclestatus AS status FROM msemr_goal WHERE id = ?',
     targetId,
   );
-  expect(row).toEqual({ status: chosen });
+  expect(row).toEqual({ status: inForce });
   expect((await clinical.queued()).length > queuedBefore).toBe(chosen === 'OnHold');
 });

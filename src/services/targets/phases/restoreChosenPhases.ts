@@ -37,9 +37,12 @@ async function restoreChoice(choiceId: string, targetId: string): Promise<void> 
   const choice = changes[place];
   const automatic = changes.slice(0, place);
   const first = automatic.at(-1);
-  if (choice?.id !== choiceId || !choice.time || !first?.ruleId) return;
-  const rule = await loadPhaseRule(first.ruleId);
-  if (!rule || rule.phase === phaseOf(choice) || triedActivityIds.has(first.id)) return;
+  if (choice?.id !== choiceId || !choice.time || !first || triedActivityIds.has(first.id)) return;
+  for (const { ruleId } of automatic) {
+    const rule = ruleId && (await loadPhaseRule(ruleId));
+    // A rule of the chosen phase may also have followed one that had led to the same phase.
+    if (!rule || rule.phase === phaseOf(choice)) return;
+  }
   triedActivityIds.add(first.id);
   log.info('a phase that was chosen stays in force', { targetId });
   const { time, status, achievementStatusId } = choice;
