@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import '../../../tests/support/installedBrowserGlobals';
-import { cleanup, fireEvent, screen } from '@testing-library/react';
+import { act, cleanup, fireEvent, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { renderScreen } from '../../../tests/support/screens/renderScreen';
 import { installColumnLayout } from '../../../tests/support/window/columnLayout';
@@ -43,5 +43,13 @@ it('stays where it was scrolled to when the screen beside it changes, with the c
   cleanup();
   await show('Learner 190');
   screen.getByRole('button', { name: 'Learner 190 Stone' });
+  await vi.waitFor(() => expect(list().scrollTop).toBe(8000));
+
+  // Nor does it take its place too early, while the learners are still being read.
+  cleanup();
+  useStudentsStore.setState({ students: [], loadStudents: vi.fn() });
+  await show('Learner 190');
+  expect(screen.queryByTestId('learner-pane-list')?.scrollTop ?? 0).toBe(0);
+  act(() => useStudentsStore.setState({ students }));
   await vi.waitFor(() => expect(list().scrollTop).toBe(8000));
 });

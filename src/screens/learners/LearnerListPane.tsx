@@ -70,26 +70,29 @@ export function LearnerListPane(props: LearnerListPaneProps) {
         accessibilityLabel={SEARCH_LEARNERS}
         isDisabled={isDisabled}
       />
-      <FlatList
-        testID="learner-pane-list"
-        windowSize={LONG_LIST_WINDOW}
-        // The list can only open at the selected learner once that is drawn.
-        initialNumToRender={shown.findIndex(({ id }) => id === selectedId) + ROWS_IN_SIGHT}
-        {...scroll}
-        data={shown}
-        keyExtractor={({ id }) => id}
-        keyboardShouldPersistTaps="handled"
-        renderItem={({ item }) => {
-          const isSelected = item.id === selectedId;
-          return (
-            <LearnerPaneRow
-              {...{ isSelected, isDisabled, onSelect }}
-              learner={item}
-              {...(isSelected && { selectedTab, onSelectTab })}
-            />
-          );
-        }}
-      />
+      {/* Drawn empty, the list would open at its top and stay there when the learners come. */}
+      {shown.length > 0 ? (
+        <FlatList
+          testID="learner-pane-list"
+          windowSize={LONG_LIST_WINDOW}
+          // The list can only open at the selected learner once that is drawn.
+          initialNumToRender={shown.findIndex(({ id }) => id === selectedId) + ROWS_IN_SIGHT}
+          {...scroll}
+          data={shown}
+          keyExtractor={({ id }) => id}
+          keyboardShouldPersistTaps="handled"
+          renderItem={({ item }) => {
+            const isSelected = item.id === selectedId;
+            return (
+              <LearnerPaneRow
+                {...{ isSelected, isDisabled, onSelect }}
+                learner={item}
+                {...(isSelected && { selectedTab, onSelectTab })}
+              />
+            );
+          }}
+        />
+      ) : null}
     </View>
   );
 }
