@@ -131,14 +131,11 @@ describe('the search of the care plan library', () => {
     expect(await types('disruption')).toEqual(['behavior']);
     const furniture = clinical.id('definition-furniture');
     await clinical.rows(
-      "UPDATE msemr_plandefinitiongoal SET msemr_name = 'El Árbol' WHERE id = ?",
+      "UPDATE msemr_plandefinitiongoal SET msemr_name = 'El Árbol d’Or' WHERE id = ?",
       furniture,
     );
-    expect([await types('árbol'), await types('A\u0301RBOL'), await types('érbol')]).toEqual([
-      ['target'],
-      ['target'],
-      [],
-    ]);
+    for (const term of ['árbol', 'A\u0301RBOL', "d'or"]) expect(await types(term)).toEqual(['target']);
+    expect(await types('érbol')).toEqual([]);
   });
 
   it('shows copies of a goal once, and no deleted target', async () => {

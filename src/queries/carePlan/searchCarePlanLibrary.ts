@@ -21,7 +21,7 @@ export interface CarePlanSearchResult {
 
 const GOALS = CODE_SYSTEM_URLS.ABA_CARE_PLAN_GOALS;
 
-/** "%" and "_" in the term act as wildcards, except beside an accent: SQL would tell "É" from "é". */
+/** "%" and "_" in the term act as wildcards, except beside an accent or an apostrophe, of which SQL knows one form only. */
 export async function searchCarePlanLibrary(
   term: string,
   domainUrl: string,
@@ -33,7 +33,7 @@ export async function searchCarePlanLibrary(
     `FROM kvtemr_codesystem cs JOIN kvtemr_codesystemconcept csc ON csc.kvtemr_codesystem_id = cs.id
      ${PARENT_JOIN} WHERE ${condition}`;
 
-  const pattern = term.normalize('NFC').replace(/[^ -~]+/g, '%');
+  const pattern = term.normalize('NFC').replace(/[^ -~]+|['`]/g, '%');
   const found = await databaseService.executeSql<CarePlanSearchResult>(
     // Copies of a goal share its codeable concept: the bank's own one stands for all. The other columns of a group
     // are those of the row that MIN finds.
