@@ -67,6 +67,7 @@ export const SUBJECTS: readonly Subject[] = [
 export const columnsOf = ({ texts, numbers = [] }: Subject): readonly string[] => [...texts, ...numbers];
 
 export function randomFault(random: RandomNumbers): Rule {
+  if (random.chance(0.4)) return randomRefusal(random);
   const times = 1 + random.below(3);
   const line = { path: '/api/v1/push', table: random.pick(SUBJECTS).table };
   const push = { path: random.pick(['/api/v1/push', `/record/${ORGANISATION}/tables/*`]) };
@@ -81,5 +82,19 @@ export function randomFault(random: RandomNumbers): Rule {
     { match: { path: '/api/v1/pull' }, times, do: { drop: 'before' } },
     { match: { path: '/api/v1/pull' }, times, do: { pullError: random.pick(SUBJECTS).table } },
     { match: { path: '/api/v1/pu*' }, times: 1 + random.below(6), do: { drop: 'before' } },
+  ]);
+}
+
+/** The server takes later what it refuses now, so that nobody may lose anything by it. */
+function randomRefusal(random: RandomNumbers): Rule {
+  const times = 1 + random.below(3);
+  const { table } = random.pick(SUBJECTS);
+  const result = random.pick([{ refused: 'quota_exceeded' }, {}]);
+  const status = random.pick([400, 403, 413, 422, 429, 500]);
+  const answer = { status, headers: { 'Retry-After': '0.01' }, body: { error: { message: 'Not now' } } };
+  return random.pick<Rule>([
+    { match: { path: '/api/v1/push', table }, times, do: { result } },
+    { match: { path: '/api/v1/push' }, times, do: answer },
+    { match: { path: `/record/${ORGANISATION}/tables/*`, table }, times, do: answer },
   ]);
 }
