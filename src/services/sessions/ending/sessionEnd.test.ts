@@ -349,17 +349,21 @@ describe('a session that runs without a marker on this device', () => {
     },
   );
 
-  it('has its unsaved times told, once, when it ended on another device while they were taken here', async () => {
+  it.each([
+    ['today', 0],
+    ['yesterday', -24 * 60],
+  ])('has its unsaved times told, once, when it ended on another device %s', async (_day, minutes) => {
     const told = vi.fn();
     const stop = observeSyncNotices(told);
     const id = clinical.id('session-ready');
     const row = {
       id,
       statuscode: 'ReadytoSubmit',
-      kvt_periodstart: minutesFromNoon(0),
+      kvt_periodstart: minutesFromNoon(minutes),
       kvt_encounterpractitioner_id: clinical.id('clinician'),
-      kvt_actualperiodend: minutesFromNoon(10),
+      kvt_actualperiodend: minutesFromNoon(minutes + 10),
     };
+    await databaseService.setInProgressSessionId(id);
     await saveStopwatchState(stopwatchKey(id, 't1'), serializeStopwatch('running', 750_000, 'Screams'));
     await saveStopwatchState(stopwatchKey(id, 't2'), serializeStopwatch('paused', 65_000, 'Asks questions'));
     await saveStopwatchState(stopwatchCountKey(id, 't2'), '7');

@@ -29,7 +29,8 @@ export async function settlePulledSessions(
     const isRunning = running !== null && idsEqual(session.id, running);
     const isOwn = idsEqual(session.practitionerId, userId);
     if (!(isRunning || isTracked || isOwn)) continue;
-    if (toLocalDateOnly(session.periodStart) !== today()) continue;
+    // A device may hear only on a later day that the session which runs on it was ended.
+    if (!isRunning && toLocalDateOnly(session.periodStart) !== today()) continue;
     try {
       if (session.status === 'Scheduled') {
         await variables.deleteLocalVariable(sessionLeftHereKey(session.id));
