@@ -17,7 +17,7 @@ import { leaveToSignIn } from '../../../services/accounts/opening/showAccount';
 import { currentWipeGeneration } from '../../../services/accounts/records/accountMarks';
 import { supportSessionParties } from '../../../services/accounts/records/supportSession';
 import { accessTo } from '../../../services/accounts/records/whoIsHere';
-import { clearSlot } from '../../../services/accounts/selection/credentialSlot';
+import { clearSlot, giveSlotBack } from '../../../services/accounts/selection/credentialSlot';
 import { deviceGateWipeSettled } from '../../../services/accounts/signIn/deviceGate';
 import {
   deviceHasAnyRecordedName,
@@ -27,6 +27,7 @@ import { isUserCancelled } from '../../../services/accounts/signIn/signInFailure
 import {
   isNoVerifiedEmailError,
   reportNoVerifiedEmail,
+  VerifyEmailError,
   verifyEmailMessage,
   verifyEmailTargetOf,
 } from '../../../services/accounts/signIn/verifyEmail';
@@ -120,7 +121,9 @@ async function commit(
   const { isSignInOwed } = store.getState();
   store.setState({ isSignInOwed: false });
   const priorUserEmail = admission.prefetchedEnvs ? null : await secureStorage.get(USER_EMAIL);
+  const priorBearer = await secureStorage.get(AUTH_TOKEN);
   let isPresented = false;
+  let isUnverified = false;
   try {
     await secureStorage.set(AUTH_TOKEN, accessToken);
     if (credentials.email) await secureStorage.set(USER_EMAIL, credentials.email);
@@ -131,10 +134,18 @@ async function commit(
       priorUserEmail,
       ...(admission.prefetchedEnvs && { prefetchedEnvs: admission.prefetchedEnvs }),
     });
+    isUnverified = Boolean(store.getState().verifyEmailFor);
+  } catch (error) {
+    isUnverified = error instanceof VerifyEmailError;
+    throw error;
   } finally {
     if (!isPresented) {
       store.setState({ isSignInOwed });
       await restoreStoredEmail(priorUserEmail);
+      const signer = normalizeEmail(identityEmailOf(accessToken, credentials));
+      const isOther = priorUserEmail && normalizeEmail(priorUserEmail) !== signer;
+      // Whoever has to verify their address asks for the message with their own session.
+      if (isOther && !isUnverified) await giveSessionBack(priorBearer);
       await admission.undo?.('the sign-in reached no environment');
     }
   }
@@ -179,6 +190,17 @@ async function readSoleIdentity(): Promise<string | undefined> {
   } catch (error) {
     log.warn('loginWithAuth0: could not read the device identity for login_hint', error);
     return undefined;
+  }
+}
+
+/** The account of whoever was here before opens again with the PIN, and could send nothing with a colleague's session. */
+async function giveSessionBack(bearer: string | null): Promise<void> {
+  await giveSlotBack('a sign-in that reached no environment');
+  try {
+    if (bearer) await secureStorage.set(AUTH_TOKEN, bearer);
+    else await secureStorage.remove(AUTH_TOKEN);
+  } catch (error) {
+    log.warn('loginWithAuth0: could not put the stored bearer back', error);
   }
 }
 
