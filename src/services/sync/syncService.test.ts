@@ -29,6 +29,7 @@ beforeEach(async () => {
   vi.spyOn(databaseService, 'isReady').mockReturnValue(true);
   vi.spyOn(databaseService, 'getPendingChangeStats').mockResolvedValue({ count: 0, oldestCreatedAt: null });
   vi.spyOn(databaseService, 'getPendingChangeCount').mockResolvedValue(0);
+  vi.spyOn(databaseService, 'executeSql').mockResolvedValue([]);
   engine.runSyncCycle.mockReset().mockImplementation(async () => emitSyncPhase('done'));
   engine.startPush.mockReset().mockResolvedValue(COMPLETE);
 });
