@@ -401,6 +401,13 @@ describe.each(PUSH_PATHS)('through the %s', (path) => {
     expect([await tries(), await tries()]).toEqual([true, false]);
     retryHeldChangesNow();
     expect(await tries()).toBe(true);
+    // Another account has other changes: back in this one nobody is told again.
+    const setAttempts = (attempts: number) =>
+      window.rows('UPDATE __pending_changes SET attempts = ?', attempts);
+    await setAttempts(0);
+    await window.push();
+    await setAttempts(10);
+    await window.push();
     expect(tell.mock.calls).toEqual([[expect.stringContaining('“Unpushed items”')]]);
   });
 

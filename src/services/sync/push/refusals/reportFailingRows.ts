@@ -19,10 +19,19 @@ type ReportKind = 'parked' | 'stuck';
 const log = logger.child('Sync');
 const lastReports = new Map<ReportKind, string>();
 let parkedBefore: ReadonlySet<string> = new Set();
+/** Of all accounts: whoever changes between them is told once. */
+const toldToUser = new Set<string>();
 
 /** For a run that finds nothing to push. */
 export function forgetFailingRowReports(): void {
   lastReports.clear();
+}
+
+function tellUser(parked: ReadonlySet<string>): void {
+  const untold = [...parked].filter((key) => !toldToUser.has(key));
+  if (untold.length === 0) return;
+  for (const key of untold) toldToUser.add(key);
+  postSyncNotice(STUCK_CHANGES_NOTICE);
 }
 
 /** Gives the number of changes that count as stuck. */
@@ -45,7 +54,7 @@ export function reportFailingRows({
   const leftParked = parked.filter((change) => !isOnSubmittedLane(change));
   const wasParked = parkedBefore;
   parkedBefore = new Set(leftParked.map(rowKeyOf));
-  if (leftParked.some((change) => !wasParked.has(rowKeyOf(change)))) postSyncNotice(STUCK_CHANGES_NOTICE);
+  tellUser(parkedBefore);
 
   const failing = attempted.filter((change) => change.attempts >= STUCK_ATTEMPTS && !isParked(change));
   const stuck = [...failing, ...leftParked];
