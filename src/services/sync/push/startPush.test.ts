@@ -356,6 +356,20 @@ describe.each(PUSH_PATHS)('through the %s', (path) => {
     expect(server.control.problems()).toEqual([]);
   });
 
+  it('counts a sync as done while all that was recorded on a target waits for it, and it is refused for good', async () => {
+    const goal = await window.clone('msemr_goal', window.id('mia-count'));
+    const { id, trial } = await recordObservation();
+    await window.databaseService.updateRecord('msemr_observation', id, { kvt_target_id: goal });
+    const [answer] = await window.rows<{ id: string }>('SELECT id FROM kvt_goaltargetobservation LIMIT 1');
+    await window.clone('kvt_goaltargetobservation', answer?.id ?? '', { kvt_observationcomponent_id: trial });
+    await window.rows("UPDATE __pending_changes SET attempts = 10 WHERE tableName = 'msemr_goal'");
+    server.control.addRule({ match: { table: 'msemr_goal', id: goal }, do: REFUSED[path] });
+    // The first push still tries the target once more.
+    for (const _push of ['with it', 'without it']) {
+      expect(await window.push()).toEqual({ total: 4, pushed: 0, parked: 4 });
+    }
+  });
+
   it('submits no session before what was recorded on a target that the server refuses', async () => {
     const goal = await window.clone('msemr_goal', window.id('mia-count'));
     const session = window.id('session-ready');

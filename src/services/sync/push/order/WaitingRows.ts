@@ -53,7 +53,7 @@ export class WaitingRows {
   async begin(unattempted: readonly PendingChange[]): Promise<void> {
     const inserts = unattempted.filter(isInsert);
     // They may wait for good. Only what belongs to them waits with them, or one refused session would keep all data here.
-    this.defer(await this.held.holdBelowParked(inserts));
+    await this.holdBelowParked(inserts);
     this.defer(await this.held.holdOfPromptLevels(inserts.filter(isOf('kvt_promptlevel'))));
     this.defer(await this.held.holdUnderObservations(inserts.filter(isOf('msemr_observation'))));
     this.initially = { deferredTables: new Set(this.deferredTables), held: this.held.copy() };
@@ -113,7 +113,7 @@ export class WaitingRows {
   /** Rows that are new here, and parents that the server named, are missing there for whatever refers to them. */
   async deferDependentsOfMissing(priority: number, unsent: readonly Attempt[]): Promise<void> {
     const inserts = unsent.map(({ change }) => change).filter(isInsert);
-    this.defer(await this.held.holdBelowParked(inserts.filter(isParked)));
+    await this.holdBelowParked(inserts.filter(isParked));
     this.defer(await this.held.holdUnderObservations(inserts.filter(isOf('msemr_observation'))));
     // What failed for the first times may go with the next push, and the rest with it.
     const open = unsent.filter(({ change }) => !isParked(change));
@@ -152,6 +152,14 @@ export class WaitingRows {
       `[sync] tier ${priority} had ${attempts.length} transient${isOutOfScope ? ' or out-of-scope' : ''} failure(s) — deferring ${dependents.size} dependent table(s) to next sync cycle`,
       { deferredTables: [...dependents] },
     );
+  }
+
+  /** What was recorded on a new target waits with it, and all below. */
+  private async holdBelowParked(parked: readonly PendingChange[]): Promise<void> {
+    const { candidates, newGoals } = this.plan;
+    const parkedIds = new Set(parked.map(({ id }) => id));
+    const recorded = candidates.filter(({ id }) => parkedIds.has(newGoals.get(id) ?? ''));
+    this.defer(await this.held.holdBelowParked([...parked, ...recorded]));
   }
 
   private defer(tables: Iterable<string>): void {
