@@ -27,9 +27,11 @@ export class LocalVariables {
     this.adoption = new InProgressAdoption(db);
   }
 
+  /** Waits for no other write where the table is there. */
   async ensureAppSessionsTable(): Promise<void> {
     try {
-      await createLocalVariableTable(this.db);
+      const found = await this.db.executeSql("SELECT 1 FROM sqlite_master WHERE name = 'AppLocalVariable'");
+      if (found.length === 0) await createLocalVariableTable(this.db);
     } catch (error) {
       log.warn('ensureAppSessionsTable skipped:', error);
     }

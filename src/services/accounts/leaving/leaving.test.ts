@@ -66,6 +66,16 @@ it.each([
   expect(await window.count('__pending_changes')).toBe(1);
 });
 
+it('counts what an account holds also while a write never ends: nobody could change accounts', async () => {
+  await window.signInFirst('password');
+  const { parkOpenWork } = await import('./closeAccount');
+  const { readParkedPendingCount } = await import('../records/parkedPendingCounts');
+  const release = await window.databaseService.acquireWriteLock();
+  await parkOpenWork();
+  release();
+  expect(await readParkedPendingCount(window.databaseService.openAccountKey() ?? '')).toBe(0);
+});
+
 it.each([
   ['everybody signs out', SIGN_OUT_OF_ALL],
   ['the person signs out', SIGN_OUT],
