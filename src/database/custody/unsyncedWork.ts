@@ -36,8 +36,8 @@ export type UnsyncedWorkVerdict = 'work' | 'unknown' | 'clean';
 /** The name under which signatures are kept until their submit stands is this and the session's id. */
 export const KEPT_SIGNATURES_PREFIX = 'SubmitSignatures:';
 
-/** Without those of a submit that has failed: they are drawn anew, or still there, for the next one. */
-const KEPT_SIGNATURES = `AppLocalVariable
+/** To be read from. Without those of a submit that has failed: they are drawn anew, or still there, for the next one. */
+export const KEPT_SIGNATURES = `AppLocalVariable
   WHERE variable_name LIKE '${KEPT_SIGNATURES_PREFIX}%' AND variable_value NOT LIKE '%"failedAtMs":%'`;
 
 const NOTE_VERSIONS = 'session_note_version_pending';

@@ -1,6 +1,6 @@
 // Signatures drawn for a submit are stored once the submit stands. Until then they are kept beside it: the session may be
 // submitted although the app ended in between or no answer came, and then nobody could sign it again.
-import { KEPT_SIGNATURES_PREFIX } from '../../database/custody/unsyncedWork';
+import { KEPT_SIGNATURES, KEPT_SIGNATURES_PREFIX } from '../../database/custody/unsyncedWork';
 import { databaseService } from '../../database/databaseService';
 import { logger } from '../../ground/logger/logger';
 import { registerStoreReset } from '../../ground/platform/StoreResetRegistry';
@@ -12,6 +12,7 @@ import { collapseWhitespace } from '../../shared/observations/observationNotes';
 import { toAssignmentStatusName } from '../../shared/text/optionLabels';
 import { parseUtcMs } from '../../shared/time/dates';
 import { tellOfWorkSentApart } from '../sync/countUnsyncedWork';
+import type { QueuedChange } from '../sync/status/pendingChangeTexts';
 import { syncService } from '../sync/syncService';
 import { recordSubmitSignatures, type SubmitSignatures } from './recordSignatures';
 
@@ -80,6 +81,16 @@ export async function storeSubmitSignatures(
 /** The drawings are gone from the screen. */
 export function leaveSubmitSignatures(sessionId: string): void {
   handledHere.delete(sessionId);
+}
+
+/** Those that count as not sent yet. They have no records of their own: each names its session. */
+export function listKeptSignatures(): Promise<QueuedChange[]> {
+  return databaseService.executeSql<QueuedChange>(
+    `SELECT '' AS id, 'kvt_attestation' AS tableName, substr(variable_name, ?) AS recordId, 0 AS attempts,
+       strftime('%Y-%m-%dT%H:%M:%SZ', (variable_value ->> 'startedAtMs') / 1000, 'unixepoch') AS createdAt
+     FROM ${KEPT_SIGNATURES}`,
+    [KEPT_SIGNATURES_PREFIX.length + 1],
+  );
 }
 
 /** To be called after each sync, which tells what became of the session: stores what no screen can any more. Never rejects. */

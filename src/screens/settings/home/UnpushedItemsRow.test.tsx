@@ -3,6 +3,8 @@ import { screen, within } from '@testing-library/react';
 import { beforeEach, expect, it } from 'vitest';
 import { press, setUpClinicalScreens } from '../../../../tests/support/screens/clinicalScreens';
 import { renderScreen } from '../../../../tests/support/screens/renderScreen';
+import { KEPT_SIGNATURES_PREFIX } from '../../../database/custody/unsyncedWork';
+import { databaseService } from '../../../database/databaseService';
 import { countQueuedSignatureUploads } from '../../../services/signing/signatureUploadQueue';
 import { connectSync, syncParts } from '../../../services/sync/syncParts';
 import { useSyncStore } from '../../../stores/useSyncStore';
@@ -14,6 +16,7 @@ const MADE_AT = new Date(Date.now() - 60 * 60_000).toISOString();
 beforeEach(async () => {
   connectSync({ ...syncParts, countQueuedSignatureUploads });
   await clinical.rows('DELETE FROM signature_upload_queue');
+  await clinical.rows('DELETE FROM AppLocalVariable');
 });
 
 async function open() {
@@ -34,6 +37,18 @@ it('lists a signature whose drawing still has to be uploaded', async () => {
   sheet.getByText(/^This change is not reaching the server/);
   sheet.getByText('about 1 hour ago · Not going through');
   sheet.getByText('kvt_attestation/signed');
+});
+
+it('lists the signatures of an interrupted submit: they count, too', async () => {
+  await databaseService.setLocalVariable(
+    `${KEPT_SIGNATURES_PREFIX}signed`,
+    JSON.stringify({ signatures: {}, startedAtMs: Date.parse(MADE_AT) }),
+  );
+  await useSyncStore.getState().refreshPendingChanges();
+  const sheet = await open();
+  screen.getByRole('button', { name: /^Unpushed items: 1\./ });
+  sheet.getByText('Signature');
+  sheet.getByText('about 1 hour ago · Waiting to sync');
 });
 
 it('takes what has been sent off the open list', async () => {

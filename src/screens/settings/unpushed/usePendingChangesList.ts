@@ -4,6 +4,7 @@ import { databaseService } from '../../../database/databaseService';
 import { errorMessage } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
 import { listQueuedSignatureUploads } from '../../../services/signing/signatureUploadQueue';
+import { listKeptSignatures } from '../../../services/signing/submitWithSignatures';
 import { listOwedNoteVersions } from '../../../services/sync/push/signatures/sessionNoteVersionQueue';
 import type { QueuedChange } from '../../../services/sync/status/pendingChangeTexts';
 import { pushRefusalReasonsFor } from '../../../services/sync/status/pushRefusalReasons';
@@ -54,7 +55,11 @@ export function usePendingChangesList(isVisible: boolean, count: number): Pendin
 async function readQueue(): Promise<readonly QueuedChange[] | null> {
   try {
     const changes: readonly QueuedChange[] = await databaseService.getPendingChanges();
-    const sentApart = [...(await listQueuedSignatureUploads()), ...(await listOwedNoteVersions())];
+    const sentApart = [
+      ...(await listQueuedSignatureUploads()),
+      ...(await listKeptSignatures()),
+      ...(await listOwedNoteVersions()),
+    ];
     if (sentApart.length === 0) return changes;
     return [...changes, ...sentApart].sort((a, b) => Date.parse(a.createdAt) - Date.parse(b.createdAt));
   } catch (error) {
