@@ -1,4 +1,4 @@
-import { addHours } from 'date-fns';
+import { addHours, subDays, subMonths } from 'date-fns';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { setUpClinicalDb } from '../../../tests/support/database/clinicalDb';
 import { databaseService } from '../../database/databaseService';
@@ -81,16 +81,19 @@ it('reads the last 30 days up to tonight, and keeps what it has when a read fail
 });
 
 it('keeps older sessions until they are handed in: their data would never get a note', async () => {
-  const begin = (name: string, statuscode: string) =>
+  const begin = (name: string, statuscode: string, monthsAgo = 2) =>
     databaseService.updateRecordFields('kvt_encounterassignment', clinical.id(name), {
       statuscode,
-      kvt_periodstart: '2020-03-02 15:00:00',
+      kvt_periodstart: subMonths(new Date(), monthsAgo).toISOString(),
     });
   await begin('session-incomplete', 'Incomplete');
   await begin('session-ready', 'Submitted');
   await begin('session-today-1300', 'Scheduled');
+  // No sync would say that it was canceled.
+  await begin('session-week-1', 'Incomplete', 7);
   await store().load();
-  const old = store().sessions?.filter(({ startDate }) => startDate < '2021');
+  const shownBefore = subDays(new Date(), 31).toISOString();
+  const old = store().sessions?.filter(({ startDate }) => startDate < shownBefore);
   expect(old?.map(({ id, status }) => [id, status])).toEqual([
     [clinical.id('session-incomplete'), 'incomplete'],
   ]);

@@ -15,6 +15,7 @@ import { getViewRange } from '../../services/sessions/list/sessionPeriods';
 import { isHiddenDraftSession, isListableSession, toSession } from '../../services/sessions/list/toSession';
 import { applyStatusPipeline } from '../../services/sessions/status/applyStatusPipeline';
 import type { StatusPipelineOptions } from '../../services/sessions/status/runStatusPipeline';
+import { startOfSyncedMonths } from '../../services/sync/pull/requests/pullScope';
 import { sqlDayRangeParams } from '../../shared/time/dates';
 import { useAuthStore } from '../auth/useAuthStore';
 import type { ListedSession, Session, SessionsStore, SessionsViewMode } from './SessionsState';
@@ -80,7 +81,9 @@ export async function readMyOpenSessionsBefore(store: SessionsStore, day: Date):
   const { userId } = useAuthStore.getState();
   if (!databaseService.isReady() || !userId) return null;
   const condition = `${OF_PRACTITIONER_SQL} AND ${IS_NOT_HANDED_IN_SQL}`;
-  return readPeriod(store, condition, userId, new Date(0), subMilliseconds(day, 1), { statusesOnly: true });
+  // One that was submitted elsewhere, or canceled, would stay open here for ever.
+  const start = startOfSyncedMonths();
+  return readPeriod(store, condition, userId, start, subMilliseconds(day, 1), { statusesOnly: true });
 }
 
 async function readPeriod(
