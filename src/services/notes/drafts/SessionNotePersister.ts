@@ -241,7 +241,7 @@ export class SessionNotePersister {
     const accountKey = getAccountKey();
     const isOwn = (owner: AccountKey | undefined) => !owner || owner === accountKey;
     await this.serialized(async () => {
-      const unfinished = new Set(await findUnfinishedNotes(sessionIds));
+      const unfinished = new Set(await findUnfinishedNotes(sessionIds, [accountKey]));
       await removeOwnedDrafts(
         sessionIds.filter((id) => !unfinished.has(id)),
         isOwn,

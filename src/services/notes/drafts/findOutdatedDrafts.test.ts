@@ -19,6 +19,11 @@ test('of a submitted session nothing stays after a sign-out but what somebody el
   };
   expect(await left()).toEqual([true, false]);
   expect(await left('north~somebody')).toEqual([true, true]);
+
+  const theirs = { encounterAssignmentId: submitted, accountKey: 'north~somebody' };
+  await persister.saveDraft({ ...theirs, narrative: 'Half', isUnfinished: true });
+  expect(await left()).toEqual([true, false]);
+  expect(await persister.hasDraft(submitted, theirs.accountKey)).toBe(true);
 });
 
 test('what was typed here and never saved stays when the session was submitted from another device', async () => {
