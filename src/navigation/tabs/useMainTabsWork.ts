@@ -51,7 +51,7 @@ function followValidation(): () => void {
   onlineValidationStatusService.start(() => void useSessionsStore.getState().loadSessions());
   const unsubscribe = syncService.onStatusChange((status) => {
     if (!SYNC_ENDS.has(status)) return;
-    void storeLeftSubmitSignatures();
+    void storeLeftSubmitSignatures({ hasSyncFailed: status !== 'completed' });
     onlineValidationStatusService
       .seedFromDatabase()
       .catch((error: unknown) => log.warn('post-sync seed error:', error));

@@ -55,6 +55,16 @@ it.each([
   expect(await stored()).toHaveLength(count);
 });
 
+it('an app that ended while a session was submitted, and whose next sync failed', async () => {
+  await submitWithSignatures(session(), signatures, async () => {});
+  resetAllStores();
+  clinical.signIn('clinician');
+  await storeLeftSubmitSignatures({ hasSyncFailed: true });
+  await setStatus('Submitted');
+  await storeLeftSubmitSignatures();
+  expect(await stored()).toHaveLength(1);
+});
+
 it.each([
   ['this submit', 0, 1],
   ['another one', 60_000, 0],

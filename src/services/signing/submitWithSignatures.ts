@@ -93,10 +93,14 @@ export function listKeptSignatures(): Promise<QueuedChange[]> {
   );
 }
 
-/** To be called after each sync, which tells what became of the session: stores what no screen can any more. Never rejects. */
-export const storeLeftSubmitSignatures = (): Promise<void> => inOrder(storeAllLeft);
+/**
+ * To be called after each sync, which tells what became of the session unless it failed: stores what no screen can any more.
+ * Never rejects.
+ */
+export const storeLeftSubmitSignatures = ({ hasSyncFailed = false } = {}): Promise<void> =>
+  inOrder(() => storeAllLeft(hasSyncFailed));
 
-async function storeAllLeft(): Promise<void> {
+async function storeAllLeft(hasSyncFailed: boolean): Promise<void> {
   try {
     await databaseService.waitUntilReady();
     const kept = await databaseService.executeSql<{ name: string; value: string }>(
@@ -104,19 +108,21 @@ async function storeAllLeft(): Promise<void> {
        WHERE substr(variable_name, 1, ?) = ?`,
       [KEPT_SIGNATURES_PREFIX.length, KEPT_SIGNATURES_PREFIX],
     );
-    for (const { name, value } of kept) await storeLeft(name.slice(KEPT_SIGNATURES_PREFIX.length), value);
+    for (const { name, value } of kept) {
+      await storeLeft(name.slice(KEPT_SIGNATURES_PREFIX.length), value, hasSyncFailed);
+    }
   } catch (error) {
     log.warn('could not store the signatures of an interrupted submit', error);
   }
 }
 
-async function storeLeft(sessionId: string, value: string): Promise<void> {
+async function storeLeft(sessionId: string, value: string, hasSyncFailed: boolean): Promise<void> {
   if (handledHere.has(sessionId)) return;
   const kept: KeptSignatures = JSON.parse(value);
   const session = await getRecordById('kvt_encounterassignment', sessionId);
   const isSubmitted = toAssignmentStatusName(session?.statuscode as string) === 'Submitted';
   // The server may have taken it all the same: a sync will tell.
-  if (session && !isSubmitted && kept.failedAtMs) return;
+  if (session && !isSubmitted && (kept.failedAtMs || hasSyncFailed)) return;
   // Another device may have submitted the session with another note after this one ended.
   const { noteText = null } = kept;
   const isOtherNote = noteText !== null && noteText !== (await readNoteText(sessionId));
