@@ -61,6 +61,14 @@ export async function noteDeletedObservations(ids: readonly string[]): Promise<v
   );
 }
 
+export async function hasPulledData(): Promise<boolean> {
+  const found = await databaseService.executeSql(
+    'SELECT 1 FROM AppLocalVariable WHERE substr(variable_name, 1, ?) IN (?, ?) LIMIT 1',
+    [CHANGED_PREFIX.length, CHANGED_PREFIX, DELETED_PREFIX],
+  );
+  return found.length > 0;
+}
+
 export async function readPulledData(): Promise<PulledData> {
   const changed = await readNotes(CHANGED_PREFIX);
   const deleted = await readNotes(DELETED_PREFIX);

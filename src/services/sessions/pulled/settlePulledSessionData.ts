@@ -29,6 +29,7 @@ import {
   dropNotes,
   dropNotesOfSessions,
   HAS_ENTRIES_SQL,
+  hasPulledData,
   noteChangedObservations,
   noteDeletedObservations,
   readPulledData,
@@ -52,6 +53,8 @@ export async function settlePulledSessionData(): Promise<void> {
   if (!userId || !mayWrite()) return;
   const assertSameConnection = guardCurrentConnectionGeneration();
   try {
+    // A write, even of nothing, has screens read their lists again.
+    if (!(await hasPulledData())) return;
     // From these nothing follows, and a download of history brings tens of thousands: recording would wait for them.
     await dropNotesOfSessions(`NOT (${isOwnSessionSql(OPEN)})`, [userId]);
     const { observationIds, deletedRows, notes } = await readPulledData();
