@@ -66,8 +66,14 @@ export async function countDatabaseUnsyncedWork(db: SqlRunner): Promise<number |
 
 /** Of submits that were interrupted, or still run. */
 export async function countKeptSignatures(db: SqlRunner): Promise<number> {
-  const tables = await db.executeSql("SELECT 1 FROM sqlite_master WHERE name = 'AppLocalVariable'");
-  return tables.length > 0 ? countRows(db, KEPT_SIGNATURES) : 0;
+  try {
+    return await countRows(db, KEPT_SIGNATURES);
+  } catch (error) {
+    // Before the first download there is no such table yet. It is counted too often to ask for the table each time.
+    const tables = await db.executeSql("SELECT 1 FROM sqlite_master WHERE name = 'AppLocalVariable'");
+    if (tables.length > 0) throw error;
+    return 0;
+  }
 }
 
 const isBookkeepingTable = (name: string) =>
