@@ -29,7 +29,7 @@ beforeEach(async () => {
   vi.spyOn(databaseService, 'isReady').mockReturnValue(true);
   vi.spyOn(databaseService, 'getPendingChangeStats').mockResolvedValue({ count: 0, oldestCreatedAt: null });
   vi.spyOn(databaseService, 'getPendingChangeCount').mockResolvedValue(0);
-  vi.spyOn(databaseService, 'executeSql').mockResolvedValue([]);
+  vi.spyOn(databaseService, 'executeSql').mockResolvedValue([{ n: 0 }]);
   engine.runSyncCycle.mockReset().mockImplementation(async () => emitSyncPhase('done'));
   engine.startPush.mockReset().mockResolvedValue(COMPLETE);
 });
