@@ -11,6 +11,17 @@ import { useHomeDashboardStore } from '../../stores/home/useHomeDashboardStore';
 import { useSessionsStore } from '../../stores/sessions/useSessionsStore';
 import { HomeDashboardScreen } from './HomeDashboardScreen';
 
+async function renderHome(): Promise<void> {
+  const Stack = createPlainStack();
+  await renderScreen(
+    <NavigationContainer>
+      <Stack.Navigator>
+        <Stack.Screen name="HomeDashboard" component={HomeDashboardScreen} />
+      </Stack.Navigator>
+    </NavigationContainer>,
+  );
+}
+
 afterEach(() => {
   cleanup();
   vi.useRealTimers();
@@ -21,14 +32,7 @@ it('reads the lists anew at the press of a button, where nobody can pull them do
   stubResizeObserver();
   const load = vi.fn(async () => undefined);
   useHomeDashboardStore.setState({ load, sessions: [] });
-  const Stack = createPlainStack();
-  await renderScreen(
-    <NavigationContainer>
-      <Stack.Navigator>
-        <Stack.Screen name="HomeDashboard" component={HomeDashboardScreen} />
-      </Stack.Navigator>
-    </NavigationContainer>,
-  );
+  await renderHome();
   load.mockClear();
   fireEvent.click(screen.getByRole('button', { name: 'Refresh' }));
   await waitFor(() => expect(load).toHaveBeenCalledOnce());
@@ -37,14 +41,7 @@ it('reads the lists anew at the press of a button, where nobody can pull them do
 it('follows what is done with sessions on other screens: their number stands on its tab', async () => {
   const followSessions = vi.fn(async () => undefined);
   useHomeDashboardStore.setState({ load: async () => undefined, followSessions, sessions: [] });
-  const Stack = createPlainStack();
-  await renderScreen(
-    <NavigationContainer>
-      <Stack.Navigator>
-        <Stack.Screen name="HomeDashboard" component={HomeDashboardScreen} />
-      </Stack.Navigator>
-    </NavigationContainer>,
-  );
+  await renderHome();
   useSessionsStore.getState().setPinnedSessionId('a');
   expect(followSessions).not.toHaveBeenCalled();
   useSessionsStore.setState({ sessions: [listedSession({ status: 'submitted' })] });
@@ -56,14 +53,7 @@ it('calls nobody done whose session waits to be validated, and signed then', asy
   const read = { abcReview: [], supervisorSignatures: [], caregiverSignatures: [] };
   const sessions = [listedSession({ status, validationStatus })];
   useHomeDashboardStore.setState({ load: async () => undefined, ...read, sessions });
-  const Stack = createPlainStack();
-  await renderScreen(
-    <NavigationContainer>
-      <Stack.Navigator>
-        <Stack.Screen name="HomeDashboard" component={HomeDashboardScreen} />
-      </Stack.Navigator>
-    </NavigationContainer>,
-  );
+  await renderHome();
   const text = () => screen.getByTestId('home-empty').textContent;
   expect(text()).toContain('1 session can be signed once validated.');
   act(() => useHomeDashboardStore.setState({ sessions: [] }));

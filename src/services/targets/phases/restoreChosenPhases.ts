@@ -9,12 +9,10 @@ import { changeAndSend, updateRow } from '../../../queries/queuedWrites';
 import { signedInUserId } from '../../../queries/signedInUser';
 import { goalStatusFromLifecycle } from '../../../shared/targets/goalStatus';
 import { sqlUtcDateTimeExpr, toSqlUtcDateTime } from '../../../shared/time/dates';
-import { type LifecycleActivity, readPhaseChanges } from './lifecycleActivities';
+import { type LifecycleActivity, readPhaseChanges, WATCHED_MS } from './lifecycleActivities';
 import { loadPhaseRule } from './phaseRuleStorage';
 
 const ACTIVITY = 'kvt_goallifecycleactivity';
-/** A choice that took longer to reach the server than this is left to the office. */
-const WATCHED_MS = 14 * 86_400_000;
 
 const log = logger.child('restoreChosenPhases');
 /** The server may refuse the change; asking again after each sync would never end. */

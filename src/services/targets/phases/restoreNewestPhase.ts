@@ -12,15 +12,12 @@ import { signedInUserId } from '../../../queries/signedInUser';
 import { goalStatusFromLifecycle } from '../../../shared/targets/goalStatus';
 import { optionLabel } from '../../../shared/text/optionLabels';
 import { sqlUtcDateTimeExpr, toSqlUtcDateTime } from '../../../shared/time/dates';
-import { readPhaseChanges } from './lifecycleActivities';
+import { readPhaseChanges, WATCHED_MS } from './lifecycleActivities';
 
 interface StoredPhase {
   readonly status: string | number | null;
   readonly achievementStatusId: string | null;
 }
-
-/** A change that took longer to reach the server than this is left to the office. */
-const WATCHED_MS = 14 * 86_400_000;
 
 const log = logger.child('restoreNewestPhase');
 /** The server may refuse the row; asking again after each sync would never end. */
