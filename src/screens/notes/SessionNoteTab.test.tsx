@@ -114,7 +114,7 @@ it('turns what was ticked into a narrative, and shows it once it is saved', asyn
   expect(screen.queryByTestId('narrative-modal-sheet')).toBeNull();
 });
 
-it('tells nothing in the narrative that was taken out of the session right before its review', async () => {
+it('tells nothing in the narrative that a sync has taken out of the session right before its review', async () => {
   const id = clinical.id('session-ready');
   await clinical.rows('DELETE FROM msemr_observation WHERE id = ?', clinical.id('session-ready-note'));
   const session = await useSessionsStore.getState().fetchSessionById(id);
@@ -129,6 +129,7 @@ it('tells nothing in the narrative that was taken out of the session right befor
   for (const { id: behaviorId } of behaviors) {
     await clinical.rows('DELETE FROM msemr_observation WHERE kvt_target_id = ?', behaviorId);
   }
+  act(() => void useDataCollectionStore.getState().loadTargetsForSession(id, null, 'sync_refresh'));
   press('Review Session Note');
   const text = await screen.findByLabelText<HTMLTextAreaElement>('Session narrative text');
   expect(text.value).toContain('skill acquisition targets were addressed');

@@ -31,3 +31,21 @@ it.each(['targets', 'insights'])('reads %s again that could not be read', async 
   await waitFor(() => expect(result.current.insights).not.toEqual([]));
   expect(result.current.skillTargetCount).toBeGreaterThan(0);
 });
+
+it('keeps what it has while a sync has the list read again', async () => {
+  useAuthStore.setState({ userId: clinical.id('clinician') });
+  const session = clinical.id('session-ready');
+  const { loadTargetsForSession } = useDataCollectionStore.getState();
+  await loadTargetsForSession(session);
+  const { result } = renderHook(() => useSessionInsights(session, true));
+  await waitFor(() => expect(result.current.loading).toBe(false));
+  const shown = result.current;
+
+  let reload = Promise.resolve();
+  act(() => {
+    reload = loadTargetsForSession(session, null, 'sync_refresh');
+  });
+  expect(useDataCollectionStore.getState().isLoading).toBe(true);
+  expect(result.current).toEqual(shown);
+  await act(() => reload);
+});

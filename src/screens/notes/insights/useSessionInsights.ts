@@ -3,7 +3,7 @@ import { useEffect, useMemo, useState } from 'react';
 import { useReadAgain } from '../../../components/hooks/useReadAgain';
 import type { CategorizedInsight } from '../../../services/notes/insights/CategorizedInsight';
 import { SessionNoteTemplateService } from '../../../services/notes/template/SessionNoteTemplateService';
-import { isTarget } from '../../../services/observations/TargetListItem';
+import { isTarget, type SessionListItem } from '../../../services/observations/TargetListItem';
 import { useDataCollectionStore } from '../../../stores/observations/useDataCollectionStore';
 import type { CollectedData } from '../model/sessionDataItems';
 
@@ -17,9 +17,7 @@ export interface CollectedInsights extends CollectedData {
 
 /** Of one session: a component that turns to another one starts anew. */
 export function useSessionInsights(sessionId: string, isWanted: boolean): CollectedInsights {
-  const listItems = useDataCollectionStore((store) =>
-    store.encounterAssignmentId === sessionId && !store.isLoading ? store.listItems : null,
-  );
+  const listItems = useLastList(sessionId);
   const isListMissing = useDataCollectionStore(
     (store) => store.encounterAssignmentId === sessionId && store.error !== null && !store.listItems.length,
   );
@@ -55,4 +53,14 @@ export function useSessionInsights(sessionId: string, isWanted: boolean): Collec
     skillTargetCount: targets?.filter(({ type }) => type === 'skill').length ?? 0,
     loading: isWanted && !(targets && hasInsights),
   };
+}
+
+/** A list that is being read again after a sync stays in use: whoever is about to press "Review" would press in vain. */
+function useLastList(sessionId: string): readonly SessionListItem[] | null {
+  const read = useDataCollectionStore((store) =>
+    store.encounterAssignmentId === sessionId && !store.isLoading ? store.listItems : null,
+  );
+  const [last, setLast] = useState(read);
+  if (read !== null && read !== last) setLast(read);
+  return read ?? last;
 }
