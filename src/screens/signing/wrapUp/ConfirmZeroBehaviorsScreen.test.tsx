@@ -12,6 +12,7 @@ import { catchAlerts } from '../../../../tests/support/alerts';
 import { setUpCollectionSession } from '../../../../tests/support/collectionSession';
 import { createPlainStack } from '../../../../tests/support/screens/plainStack';
 import { TestWindow } from '../../../../tests/support/screens/TestWindow';
+import { OBSERVATION_CODE_IDS } from '../../../config/clinicalIds';
 import { databaseService } from '../../../database/databaseService';
 import * as sessions from '../../../queries/sessions/sessions';
 import type { ConfirmZeroBehaviorsParams } from '../../../routes/routes';
@@ -21,7 +22,7 @@ import { useDataCollectionStore } from '../../../stores/observations/useDataColl
 import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
 import { ConfirmZeroBehaviorsScreen } from './ConfirmZeroBehaviorsScreen';
 
-const { store, sessionId, settle, clinical, entries } = setUpCollectionSession();
+const { store, sessionId, settle, clinical, entries, summary, summaryId } = setUpCollectionSession();
 const Stack = createPlainStack();
 const endSession = vi.fn(async () => {});
 const startSession = vi.fn(async () => ({ started: true, capturesStartLocation: false }));
@@ -131,6 +132,49 @@ it('keeps what was given for one behavior when another gets data meanwhile', asy
   await screen.findByText(/"initialTab":"general"/);
   await settle();
   expect(await entries(COUNT)).toHaveLength(3);
+});
+
+describe('while a sync brings what a colleague has recorded', () => {
+  const recordElsewhere = async (target: string, count: number) => {
+    const id = summaryId(target);
+    await clinical.put('msemr_observation', {
+      id,
+      kvt_encounterservice_id: sessionId(),
+      kvt_target_id: clinical.id(target),
+      msemr_code_id: OBSERVATION_CODE_IDS.Count,
+      msemr_valuetypequantityvalue: count,
+      statecode: 'Active',
+    });
+    for (let entry = 1; entry <= count; entry++) {
+      const component = { id: `${target} ${entry}`, msemr_observation_id: id, kvt_sequence: entry };
+      await clinical.put('msemr_observationcomponent', component);
+    }
+  };
+
+  it('keeps the picker that somebody is turning', async () => {
+    open();
+    await give('Total Count', 'Select count', '3');
+    const picker = screen.getByLabelText('Select count');
+    const isRead = store().loadTargetsForSession(sessionId(), 'in-progress', 'sync_refresh');
+    await act(async () => {});
+    expect(store().isLoading).toBe(true);
+    expect(picker.isConnected).toBe(true);
+    await act(() => isRead);
+    expect(picker.isConnected).toBe(true);
+  });
+
+  it.each([
+    [3, 3],
+    [0, 2],
+  ])('counts theirs with the %i that are confirmed', async (given, total) => {
+    open({ endsSession: true });
+    await give('Total Count', 'Select count', String(given));
+    await recordElsewhere(COUNT, 2);
+    await press('Confirm');
+    await screen.findByText(/"initialTab":"general"/);
+    expect(await entries(COUNT)).toHaveLength(total);
+    expect(await summary(COUNT)).toMatchObject({ msemr_valuetypequantityvalue: total });
+  });
 });
 
 it('counts nothing twice when the end has to be tried again', async () => {

@@ -12,6 +12,16 @@ import type { ZeroBehaviorRow } from './zeroBehaviorRows';
 const MS_PER_SECOND = 1000;
 const PERIOD_MS = { perMinute: 60_000, perHour: 3_600_000 } as const;
 
+/** What a sync has brought since the list was read counts as well. */
+export async function readTargetsAgain(sessionId: string): Promise<void> {
+  const store = useDataCollectionStore.getState;
+  // Another read may take the place of this one.
+  do {
+    requireLoaded(sessionId);
+    await store().loadTargetsForSession(sessionId, store().sessionStatus);
+  } while (store().isLoading);
+}
+
 /**
  * Rejects unless everything is stored, as while the account closes. Another attempt records only what is missing. A behaviour
  * that is set up in a way that no zero can ever be stored for it holds nothing up.
@@ -22,7 +32,7 @@ export async function recordZeroBehaviors(
 ): Promise<void> {
   const encounterServiceId = requireLoaded(sessionId);
   const store = useDataCollectionStore.getState();
-  const targets = new Map(rows.map((row) => [row, findTarget(row)]));
+  const targets = new Map(rows.filter(isStillAsked).map((row) => [row, findTarget(row)]));
   const confirmations = [];
   for (const [row, target] of targets) {
     if (row.value > 0) recordValue(row, target);
@@ -70,13 +80,19 @@ function requireLoaded(sessionId: string): string {
   throw new Error('The targets of the session are not loaded.');
 }
 
-function findTarget({ id }: ZeroBehaviorRow): TargetListItem {
-  const target = useDataCollectionStore
+const findListed = ({ id }: ZeroBehaviorRow): TargetListItem | undefined =>
+  useDataCollectionStore
     .getState()
     .listItems.filter(isTarget)
     .find((item) => item.id === id);
+
+/** Of a behaviour that has left the session meanwhile, nobody has to say that it did not occur. */
+const isStillAsked = (row: ZeroBehaviorRow): boolean => row.value > 0 || findListed(row) !== undefined;
+
+function findTarget(row: ZeroBehaviorRow): TargetListItem {
+  const target = findListed(row);
   if (target) return target;
-  throw new Error(`The session no longer lists the behaviour ${id}; its value was not saved.`);
+  throw new Error(`The session no longer lists the behaviour ${row.id}; its value was not saved.`);
 }
 
 /** Each count is an entry; of other measures the value is a single one. */

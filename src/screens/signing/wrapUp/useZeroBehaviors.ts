@@ -16,7 +16,7 @@ import {
 } from '../../sessions/details/observations/sessionTargetList';
 import { returnToSession, type SessionStepNavigation } from '../returnToSession';
 import { endConfirmedSession } from './endConfirmedSession';
-import { recordZeroBehaviors, takeBackChanged } from './recordZeroBehaviors';
+import { readTargetsAgain, recordZeroBehaviors, takeBackChanged } from './recordZeroBehaviors';
 import { nextZeroBehaviorRows, type ZeroBehaviorRow } from './zeroBehaviorRows';
 
 export interface ZeroBehaviors {
@@ -94,6 +94,7 @@ export function useZeroBehaviors(
     isDecided.current = true;
     setIsSaving(true);
     try {
+      await readTargetsAgain(sessionId);
       await takeBackChanged(sessionId, rows, lastAttempt.current);
       lastAttempt.current = rows;
       await recordZeroBehaviors(sessionId, rows);
@@ -109,8 +110,8 @@ export function useZeroBehaviors(
       setIsSaving(false);
     }
   };
-  const isKnown = !list.isUnavailable && (isDecided.current || !list.isLoading);
-  const isShown = rows !== null && rows.length > 0 && (isSaving || isKnown);
+  // They stay while the list is read again: somebody may be turning a picker.
+  const isShown = rows !== null && rows.length > 0 && (isSaving || !list.isUnavailable);
   return {
     rows: isShown ? rows : null,
     isSaving,
