@@ -20,7 +20,7 @@ import { CARE_PLAN_PERMISSION_NOTICE, observeSyncNotices } from '../../services/
 import { useSupportSessionStore } from '../../stores/auth/useSupportSessionStore';
 import { useHomeDashboardStore } from '../../stores/home/useHomeDashboardStore';
 import { resendVerificationShown } from '../../stores/syncMessages';
-import { syncTrouble, useSyncStore } from '../../stores/useSyncStore';
+import { isOutdated, syncTrouble, useSyncStore } from '../../stores/useSyncStore';
 import { HomeGreeting, HomeTopInset } from './HomeGreeting';
 import { HomeSkeleton } from './HomeSkeleton';
 import { loadWhileInFront } from './loadWhileInFront';
@@ -102,12 +102,21 @@ function useHomeSituation() {
   // When the caregivers' queue was read isn't shown here.
   const home = useHomeDashboardStore(useShallow(({ caregiverSignaturesReadAt: _, ...shown }) => shown));
   const sync = useSyncStore(useShallow(syncTrouble));
+  const isDataOutdated = useSyncStore(isOutdated);
+  const isSyncing = useSyncStore((state) => isOutdated(state) && state.syncInFlight);
   const isSupportSession = useSupportSessionStore((state) => state.sessionId !== null);
   const todos = useHomeTodoGroups(home.sessions ?? NO_SESSIONS);
   const total = homeTodoTotal(todos);
   const { pullRefusal, pullRefusalLinkSent } = sync;
   const resendShown = resendVerificationShown(pullRefusal, pullRefusalLinkSent, isSupportSession);
-  const situation = { ...home, ...sync, resendShown, todoTotal: total };
+  const situation = {
+    ...home,
+    ...sync,
+    resendShown,
+    isOutdated: isDataOutdated,
+    isSyncing,
+    todoTotal: total,
+  };
   return {
     sessions: home.sessions,
     todos,

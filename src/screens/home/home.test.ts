@@ -255,6 +255,8 @@ describe('what stands in the place of the to-dos', () => {
     pullRefusalEmail: null,
     pullRefusalLinkSent: true,
     resendShown: false,
+    isOutdated: false,
+    isSyncing: false,
     todoTotal: 0,
   };
   test.each<[string, Partial<HomeSituation>]>([
@@ -264,6 +266,9 @@ describe('what stands in the place of the to-dos', () => {
     ['home-sync-failed', { hasSyncError: true, abcReview: null }],
     ['home-access-denied', { hasSyncError: true, pullRefusal: 'noAccess' }],
     ['home-wrong-identity', { hasSyncError: true, pullRefusal: 'wrongIdentity' }],
+    // As on a Monday without a connection: nobody knows what has come since.
+    ['home-outdated', { isOutdated: true, supervisorSignatures: null }],
+    ['pending', { isOutdated: true, isSyncing: true }],
     ['home-review-unreadable', { abcReview: null }],
     ['pending', { supervisorSignatures: null, caregiverSignaturesUnreadable: true }],
     ['home-signatures-unreadable', { caregiverSignatures: null, caregiverSignaturesUnreadable: true }],

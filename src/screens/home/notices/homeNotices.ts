@@ -29,6 +29,12 @@ export const SYNC_FAILED_NOTICE: HomeNotice = {
   title: 'Your dashboard may be incomplete',
   body: 'The last sync didn’t finish, so sessions may be missing.',
 };
+/** No sync has failed: without a connection none was even tried. */
+const OUTDATED_NOTICE: HomeNotice = {
+  ...SYNC_FAILED_NOTICE,
+  testID: 'home-outdated',
+  body: 'This device hasn’t synced for more than a day, so sessions may be missing. Check your internet connection and try again.',
+};
 export const DASHBOARD_UNREADABLE_NOTICE: HomeNotice = {
   ...RETRY,
   testID: 'home-unreadable',
@@ -92,6 +98,8 @@ export function syncRefusalNotice(
 
 export interface HomeSituation extends Omit<HomeDashboardFields, 'caregiverSignaturesReadAt'>, SyncTrouble {
   readonly resendShown: boolean;
+  readonly isOutdated: boolean;
+  readonly isSyncing: boolean;
   readonly todoTotal: number;
 }
 
@@ -103,6 +111,7 @@ export function chooseMainState(home: HomeSituation): HomeMainState {
   if (home.sessions === null) return home.unreadable ? DASHBOARD_UNREADABLE_NOTICE : 'pending';
   if (home.todoTotal > 0) return 'todos';
   if (home.hasSyncError) return refusalNotice(home) ?? SYNC_FAILED_NOTICE;
+  if (home.isOutdated) return home.isSyncing ? 'pending' : OUTDATED_NOTICE;
   // What was read before may be outdated: nobody can say that nothing is left to do.
   if (home.unreadable) return DASHBOARD_UNREADABLE_NOTICE;
   const queues = [

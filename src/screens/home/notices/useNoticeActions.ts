@@ -7,7 +7,7 @@ import { logger } from '../../../ground/logger/logger';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { useHomeDashboardStore } from '../../../stores/home/useHomeDashboardStore';
 import { canSyncHelp } from '../../../stores/syncMessages';
-import { type SyncTrouble, useSyncStore } from '../../../stores/useSyncStore';
+import { isOutdated, type SyncState, useSyncStore } from '../../../stores/useSyncStore';
 import type { HomeNotice } from './homeNotices';
 
 export interface NoticeActions {
@@ -44,8 +44,8 @@ export function useNoticeActions(): NoticeActions {
   };
 }
 
-const syncsFirst = ({ hasSyncError, pullRefusal }: SyncTrouble): boolean =>
-  hasSyncError && canSyncHelp(pullRefusal);
+const syncsFirst = (sync: SyncState): boolean =>
+  (sync.hasSyncError || isOutdated(sync)) && canSyncHelp(sync.pullRefusal);
 
 /** The text for the user when the owner is not back. */
 async function restoreOwner(): Promise<string | null> {
