@@ -504,6 +504,8 @@ describe('a cancellation', () => {
     await checkStatusChangeIntents(useSessionsStore);
     expect(shown()?.status).toBe('scheduled');
     expect(store().rejectedStatusChanges).toEqual({ [sessionId()]: 'canceled' });
+    store().cancelSession(sessionId(), 'Holiday');
+    expect(store().rejectedStatusChanges).toEqual({});
   });
 
   it('is waited for by an account that closes while a sync writes', async () => {

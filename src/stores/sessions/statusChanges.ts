@@ -29,6 +29,7 @@ export function cancelSession(store: SessionsStore, id: string, reason: string):
   analyticsService.logEvent('session_canceled');
   if (store.getState().inProgressSession?.id === id) flowTracker.end(CLINICAL_FLOW);
   preferencesStorage.remove(clinicalFlowKey(id));
+  clearRejectedStatusChange(store, id);
   const change = { status: 'canceled', assignmentStatus: 'Canceled', cancellationReason: reason } as const;
   changeSession(store, id, change, 'clearIfMatch');
   void pauseStopwatches(id);
@@ -43,6 +44,7 @@ export function cancelSession(store: SessionsStore, id: string, reason: string):
 export function rescheduleSession(store: SessionsStore, id: string): void {
   if (refusesCommand()) return;
   const beforeWrite = guardCurrentConnectionGeneration();
+  clearRejectedStatusChange(store, id);
   const isHeld = isValidatingStatus(findSession(store, id)?.validationStatus);
   const change = {
     status: 'scheduled',

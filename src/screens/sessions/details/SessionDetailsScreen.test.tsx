@@ -70,6 +70,18 @@ it('never says that a session is gone which can not be read', async () => {
   await screen.findAllByText('Scheduled');
 });
 
+it('says no more that a cancellation failed once the agency has made it', async () => {
+  const id = clinical.id('session-tomorrow');
+  renderRoute('SessionDetails', { encounterAssignmentId: id, initialTab: 'general' }, SessionDetailsScreen);
+  await screen.findAllByText('Scheduled');
+  act(() => useSessionsStore.setState({ rejectedStatusChanges: { [id]: 'canceled' } }));
+  screen.getByText(/this session is not canceled/);
+  await databaseService.updateRecordFields('kvt_encounterassignment', id, { statuscode: 'Canceled' });
+  await act(() => useSessionsStore.getState().refreshSessionStatus(id));
+  await screen.findAllByText('Canceled');
+  expect(screen.queryByText(/this session is not canceled/)).toBeNull();
+});
+
 it('keeps a session that runs here in reach when it is given to a colleague, and offers its end', async () => {
   const id = clinical.id('session-today-1500');
   await databaseService.updateRecordFields('kvt_encounterassignment', id, {

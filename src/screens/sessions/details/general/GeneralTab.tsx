@@ -63,6 +63,7 @@ export function GeneralTab(props: GeneralTabProps) {
       {isDesktop ? null : <ScheduleCard session={session} />}
       <SessionNotices
         sessionId={session.id}
+        isCanceled={displayStatus === 'canceled'}
         refusedSignatures={props.refusedSignatures}
         isSilent={props.isSilent}
       />

@@ -11,6 +11,7 @@ import { NoticeCard } from './NoticeCard';
 
 export interface SessionNoticesProps {
   readonly sessionId: string;
+  readonly isCanceled: boolean;
   readonly refusedSignatures: readonly string[];
   /** Another tab is about to be shown. */
   readonly isSilent: boolean;
@@ -24,13 +25,16 @@ const TIME_EDIT_TEXT =
   'Your time change didn’t save on the server, so this session shows the time the server has. ' +
   'Tell your agency if it stays this way.';
 
-export function SessionNotices({ sessionId, refusedSignatures, isSilent }: SessionNoticesProps) {
+export function SessionNotices(props: SessionNoticesProps) {
+  const { sessionId, isCanceled, refusedSignatures, isSilent } = props;
   const requested = useSessionsStore((state) => state.rejectedStatusChanges[sessionId]);
+  // The agency may have made the change since.
+  const isMissing = requested !== undefined && isCanceled !== (requested === 'canceled');
   const hasTimeNotice = useSyncExternalStore(subscribeTimeEditOutcomes, () => hasTimeEditNotice(sessionId));
   useAccessibilityAnnouncement(hasTimeNotice && !isSilent ? TIME_EDIT_TEXT : null);
   return (
     <>
-      {requested ? (
+      {isMissing ? (
         <NoticeCard
           text={requested === 'scheduled' ? RESCHEDULE_TEXT : CANCEL_TEXT}
           dismissLabel="Dismiss status change warning"
