@@ -12,13 +12,18 @@ interface MissingHistoryNoteProps {
 
 export function MissingHistoryNote({ firstDay }: MissingHistoryNoteProps) {
   const palette = usePalette();
+  const text = useMissingHistoryText(firstDay);
+  return text ? <Text style={[styles.note, { color: palette.textSecondary }]}>{text}</Text> : null;
+}
+
+/** Null when nothing is missing from the day on. */
+export function useMissingHistoryText(firstDay: Date | null): string | null {
   const note = useShownSync(() => missingHistoryNote(firstDay));
   const isComing = useShownSync(() => readHistoryBounds().downloading);
-  if (!note) return null;
   const remedy = isComing
     ? 'They are still being downloaded.'
     : 'To have them here, use Settings → Sync Historical Data.';
-  return <Text style={[styles.note, { color: palette.textSecondary }]}>{`${note} ${remedy}`}</Text>;
+  return note && `${note} ${remedy}`;
 }
 
 const styles = StyleSheet.create({

@@ -2,17 +2,20 @@
 import '../../../tests/support/installedBrowserGlobals';
 import { NavigationContainer } from '@react-navigation/native';
 import { act, cleanup, fireEvent, render, renderHook, screen } from '@testing-library/react';
+import { addYears } from 'date-fns';
 import type { GestureResponderEvent } from 'react-native';
 import { afterEach, describe, expect, it, test, vi } from 'vitest';
 import { listedSession } from '../../../tests/support/screens/listedSession';
 import { createPlainStack } from '../../../tests/support/screens/plainStack';
 import { useOnNewDay } from '../../components/hooks/useToday';
+import { lightTheme } from '../../ground/theme/themeTokens';
 import type { Session } from '../../services/sessions/list/Session';
 import { syncService } from '../../services/sync/syncService';
 import { useSyncStore } from '../../stores/useSyncStore';
 import { AgendaWeekStrip } from './agenda/AgendaWeekStrip';
 import { TimeGridPanel } from './agenda/TimeGridPanel';
 import { useDragToCreate } from './agenda/useDragToCreate';
+import { CalendarNotices } from './calendar/CalendarNotices';
 import { SessionCard } from './calendar/SessionCard';
 import { useIsPeriodLoaded } from './calendar/useIsPeriodLoaded';
 import { type FilterChoices, SessionFiltersModal } from './filters/SessionFiltersModal';
@@ -61,6 +64,16 @@ it('a period stays loaded while it is read anew, until its sessions are taken aw
   expect(isLoaded('May', false, true)).toBe(true);
   expect(isLoaded('May', true, true)).toBe(true);
   expect(isLoaded('June', true, false)).toBe(false);
+});
+
+it('days of which this device may not have the sessions do not pass for free ones', () => {
+  const noticesOn = (date: Date) => (
+    <CalendarNotices date={date} viewMode="day" weekStartsOn={1} canAddSession theme={lightTheme} />
+  );
+  const { rerender } = render(noticesOn(addYears(new Date(), -1)));
+  expect(screen.getByRole('note').textContent).toMatch(/Data from before .* may be missing/);
+  rerender(noticesOn(new Date()));
+  expect(screen.queryByRole('note')).toBeNull();
 });
 
 it('a day that goes away in the middle of a drag ends the drag and creates nothing', () => {

@@ -3,20 +3,31 @@ import { StyleSheet, Text, View } from 'react-native';
 import { InfoBanner } from '../../../components/banners/InfoBanner';
 import { Touchable } from '../../../components/buttons/Touchable';
 import { CornerFlagMarker } from '../../../components/display/LocalFlagMarker';
+import { useMissingHistoryText } from '../../../components/display/MissingHistoryNote';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import { spacing, type ThemePalette, typography } from '../../../ground/theme/themeTokens';
 import type { SessionListViewProps } from './SessionListViewProps';
+import { calendarDaysForView } from './sessionCalendar';
 
 interface CalendarNoticesProps
   extends Pick<
     SessionListViewProps,
-    'canAddSession' | 'addSessionBlockedReason' | 'onClearFilters' | 'unsyncedNotice' | 'unsyncedNoticeAction'
+    | 'canAddSession'
+    | 'addSessionBlockedReason'
+    | 'onClearFilters'
+    | 'unsyncedNotice'
+    | 'unsyncedNoticeAction'
+    | 'date'
+    | 'viewMode'
+    | 'weekStartsOn'
   > {
   readonly theme: ThemePalette;
 }
 
 export function CalendarNotices(props: CalendarNoticesProps) {
   const { canAddSession, addSessionBlockedReason: reason, onClearFilters, unsyncedNotice, theme } = props;
+  const [firstDay = props.date] = calendarDaysForView(props.date, props.viewMode, props.weekStartsOn);
+  const missingHistory = useMissingHistoryText(firstDay);
   const isReasonShown = !canAddSession && featureFlagService.isEnabled('enableAddSessionBlockedNote');
   return (
     <>
@@ -29,6 +40,11 @@ export function CalendarNotices(props: CalendarNoticesProps) {
             theme={theme}
           />
           <CornerFlagMarker flag="enableAddSessionBlockedNote" />
+        </View>
+      ) : null}
+      {missingHistory ? (
+        <View style={styles.notice}>
+          <InfoBanner testID="missing-history-notice" message={missingHistory} theme={theme} />
         </View>
       ) : null}
       {onClearFilters ? (
