@@ -1,10 +1,15 @@
 // Tells the user once whether the signatures of submitted sessions reached the organisation.
 
 import { databaseService } from '../../database/databaseService';
+import { formatDate } from '../../ground/dates/formatDates';
 import { logger } from '../../ground/logger/logger';
 import { joinWithAnd } from '../notes/narrative/textRules';
 import { postRefusalNotice, postSyncNotice } from '../sync/status/syncNotices';
-import { type SignatureDeliveryState, signatureDeliveryState } from './signatureRecords';
+import {
+  listWaitingSubmitSignatures,
+  type SignatureDeliveryState,
+  signatureDeliveryState,
+} from './signatureRecords';
 
 interface WatchedSignatures {
   readonly attestationIds: readonly string[];
@@ -13,6 +18,8 @@ interface WatchedSignatures {
   /** The session's date as the user saw it. */
   readonly label: string | null;
 }
+
+const SESSION_DAY = 'EEEE, MMM d';
 
 const log = logger.child('SignatureDeliveryNotices');
 let watched: WatchedSignatures[] = [];
@@ -23,6 +30,23 @@ export function watchSignatureDelivery(
   label: string | null,
 ): void {
   if (attestationIds.length > 0) watched.push({ attestationIds, generation, label });
+}
+
+/**
+ * To be called when an account is opened: the app may have been closed before the organisation had the signatures of a submit.
+ * Never rejects.
+ */
+export async function watchWaitingSignatures(): Promise<void> {
+  const { connectionGeneration } = databaseService;
+  try {
+    const waiting = await listWaitingSubmitSignatures();
+    const known = new Set(watched.flatMap(({ attestationIds }) => attestationIds));
+    for (const { id, startsAt } of waiting.filter(({ id }) => !known.has(id))) {
+      watchSignatureDelivery([id], connectionGeneration, startsAt && formatDate(startsAt, SESSION_DAY));
+    }
+  } catch (error) {
+    log.note('could not read which signatures still wait', error);
+  }
 }
 
 /** Never rejects. */
