@@ -2,6 +2,7 @@
 // itself: the server changes no observation of a submitted session, and those must stay in reach.
 import { RAW_LIFECYCLE_STATUS } from '../../config/clinicalIds';
 import { isSubmittedSessionSql } from '../../database/repairs/observationRepairs';
+import { TARGET_LIFECYCLE_STATUS_SQL } from '../../queries/clinicalSql';
 import { changeAndSend, type QueuedWriter, updateRow } from '../../queries/queuedWrites';
 import { requireBehavior } from '../../queries/targets/requireTarget';
 import { writePhase } from '../../queries/targets/targetPhases';
@@ -29,12 +30,35 @@ export function resolveCapturedObjective(capturedGoalId: string, behaviorId: str
     for (const { id } of links) {
       await updateRow(tx, 'msemr_careplangoal', id, { msemr_careplan_id: behaviorId }, now);
     }
-    if (own) {
-      await moveAbcObservations(capturedGoalId, own, tx);
-      await writePhase(tx, capturedGoalId, CANCELLED);
-    }
-    await activateWhenPending(tx, own ?? capturedGoalId);
+    if (own) await joinObjective(tx, capturedGoalId, own);
+    else await activateWhenPending(tx, capturedGoalId);
   });
+}
+
+/**
+ * ABC data are taken on the behaviour from now on. Observations may come in on an objective that was resolved before, as from a
+ * device that was offline: they join those on which data are taken already.
+ */
+export function addAbcObjective(goalId: string, behaviorId: string): Promise<void> {
+  return changeAndSend(async (tx) => {
+    const other = await findAbcObjective(behaviorId, tx, goalId);
+    if (other && (await isActive(tx, other))) await joinObjective(tx, goalId, other);
+    else await activateWhenPending(tx, goalId);
+  });
+}
+
+async function joinObjective(tx: QueuedWriter, goalId: string, otherId: string): Promise<void> {
+  await moveAbcObservations(goalId, otherId, tx);
+  await writePhase(tx, goalId, CANCELLED);
+  await activateWhenPending(tx, otherId);
+}
+
+async function isActive(tx: QueuedWriter, goalId: string): Promise<boolean> {
+  const active = await tx.executeSql(
+    `SELECT 1 FROM msemr_goal g WHERE g.id = ? AND ${TARGET_LIFECYCLE_STATUS_SQL} = '${ACTIVE.lifecycleStatus}'`,
+    [goalId],
+  );
+  return active.length > 0;
 }
 
 /** Nobody had decided yet whether ABC data are to be taken. */

@@ -5,7 +5,7 @@ import { featureFlagService } from '../../ground/flags/featureFlagService';
 import { resetAllStores } from '../../ground/platform/StoreResetRegistry';
 import { listBehaviorObjectives } from '../../queries/carePlan/objectives';
 import { deleteTarget } from '../../queries/targets/targets';
-import { isAbcReviewPending } from '../../services/behaviors/abcReviewItems';
+import { fetchAbcReviewItems, isAbcReviewPending } from '../../services/behaviors/abcReviewItems';
 import { type AbcEvent, useAbcObservationStore } from './useAbcObservationStore';
 
 const clinical = setUpClinicalDb();
@@ -128,6 +128,26 @@ describe('the review of a captured behaviour', () => {
     );
     expect(await goalStatus(captured)).toBe('Cancelled');
     expect(push).toHaveBeenCalled();
+  });
+
+  it('brings what a technician was still recording then to the others, once it is reviewed', async () => {
+    const throwing = clinical.id('mia-throwing');
+    const captured = await store().saveEvent(event());
+    await store().associateCapturedBehavior('spits', throwing);
+    const late = event({ goalId: captured });
+    await store().saveEvent(late);
+    expect(await fetchAbcReviewItems(clinical.id('mia'))).toMatchObject([
+      { behaviorId: throwing, abcGoalId: captured, onCarePlan: true },
+    ]);
+    await store().addAbcToCarePlanBehavior(throwing, captured);
+    expect(
+      await clinical.rows(
+        'SELECT kvt_target_id AS goalId FROM msemr_observation WHERE id = ?',
+        late.observationId,
+      ),
+    ).toEqual([{ goalId: clinical.id('mia-throwing-abc') }]);
+    expect(await goalStatus(captured)).toBe('Cancelled');
+    expect(await fetchAbcReviewItems(clinical.id('mia'))).toEqual([]);
   });
 
   it('is sent also when the captured objective only changes its behaviour', async () => {

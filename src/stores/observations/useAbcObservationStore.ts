@@ -17,7 +17,11 @@ import { type AbcReviewItem, fetchAbcReviewItems } from '../../services/behavior
 import { type AbcSection, loadAbcTemplate } from '../../services/behaviors/abcTemplate';
 import { ensureBehaviorObjective } from '../../services/behaviors/behaviorObjectives';
 import { setBehaviorCategory, type TypedBehaviorPatch } from '../../services/behaviors/behaviorPlans';
-import { activatePending, resolveCapturedObjective } from '../../services/behaviors/resolveCapturedObjective';
+import {
+  activatePending,
+  addAbcObjective,
+  resolveCapturedObjective,
+} from '../../services/behaviors/resolveCapturedObjective';
 import {
   type AbcObservationInput,
   discardUnfinishedObservation,
@@ -190,7 +194,7 @@ export const useAbcObservationStore = create<AbcObservationState>((set, get) => 
 
   async addAbcToCarePlanBehavior(behaviorId, abcGoalId) {
     const goalId = abcGoalId ?? (await requireObjective(behaviorId, 'The behavior has no ABC objective'));
-    await activatePending(goalId);
+    await addAbcObjective(goalId, behaviorId);
   },
 }));
 
