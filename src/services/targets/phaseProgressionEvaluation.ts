@@ -6,9 +6,11 @@ import { logger } from '../../ground/logger/logger';
 import { serverNow } from '../../ground/platform/serverClock';
 import { SyncCancelledError } from '../../shared/calls/SyncCancelledError';
 import { settleWithin } from '../../shared/time/waiting';
+import { isRecordedTableMissing } from '../sync/backfill/historyBounds';
 import { completedPullCount } from '../sync/cycle/pullCounters';
 import { syncService } from '../sync/syncService';
 import { loadNewestDataTime } from './counting/countingPeriod';
+import { mayBeInPart } from './counting/mayBeInPart';
 import { loadSpentManualEntries, type SpentEntries } from './counting/spentManualEntries';
 import {
   automaticChangeDate,
@@ -45,6 +47,11 @@ export async function evaluateTargets(
   try {
     if (!(await refreshData())) {
       log.info('phase progression skipped: the refresh before evaluation did not complete');
+      return;
+    }
+    // A sync also completes without a table that the server keeps failing to give.
+    if (isRecordedTableMissing()) {
+      log.info('phase progression skipped: recorded data are still missing');
       return;
     }
     for (const target of targets) {
@@ -92,7 +99,7 @@ async function evaluateTarget({ targetId, mode }: EvaluatedTarget, guard: () => 
 async function changePhaseByRule({ targetId, mode, guard, loadSpent }: TargetEvaluation): Promise<void> {
   const input = await loadPhaseEvaluationInput(targetId, 'ended', loadSpent);
   const result = input && evaluatePhaseRules(input);
-  if (result?.kind !== 'move') return;
+  if (result?.kind !== 'move' || mayBeInPart(result.qualifyingSessions)) return;
   if (mode === 'unsubmitted') {
     const unsubmitted = await loadPhaseEvaluationInput(targetId, 'unsubmitted', loadSpent);
     if (!sharesSession(result.qualifyingSessions, unsubmitted?.sessions ?? [])) {

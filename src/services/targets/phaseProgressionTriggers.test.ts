@@ -140,6 +140,15 @@ it('data count once they are complete: of ended sessions, and entries made witho
   await logged('phase progression skipped: offline');
 });
 
+it('nothing moves while the server cannot give a table of what was recorded: a colleague may have had other scores', async () => {
+  server.control.addRule({ match: { path: '/api/v1/pull' }, do: { pullError: 'msemr_observation' } });
+  // From the second failure on a sync goes without the table.
+  for (let failure = 0; failure < 2; failure += 1) await sync.sync('manual');
+  await saveRule();
+  await logged('phase progression skipped: recorded data are still missing');
+  expect(await statusOf('mia-trials')).toBe('Active');
+});
+
 it('what happened on the connection before is dropped', async () => {
   await saveRule();
   const { connectionGenerations } = await import('../../database/base/connectionGeneration');

@@ -7,10 +7,13 @@ import {
   GOALTARGET_MEASURE_PROMPT_SCORE,
   GOALTARGET_MEASURE_PROMPT_SESSIONS,
 } from '../../../config/measures';
+import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 import { getRecordById } from '../../../queries/records';
 import { findPromptLevelInForce } from '../../../queries/targets/targetPrompts';
 import { PROMPT_FADING_ACROSS_SESSIONS_ID } from '../../../shared/targets/promptLevels';
 import { toSqlUtcDateTime } from '../../../shared/time/dates';
+import { backdatedSyncCheckpointKey } from '../../sync/backfill/backfillCheckpoint';
+import { clearOwedRepull, oweFullRepull } from '../../sync/pull/owed/owedRepulls';
 import { restoreChosenPrompts } from '../../targets/phases/restoreChosenPrompts';
 import { fadePromptsAfterSession, listFadingLevels } from './fadePromptsAfterSession';
 import { PromptingWorkflowService } from './PromptingWorkflowService';
@@ -108,6 +111,19 @@ it('fades when the newest sessions since the last change all reach the score', a
     kvt_activeprompt_id: 'partial',
   });
   expect(await check()).toBeNull();
+});
+
+it('waits with sessions that are still being downloaded, and while the server cannot give a table', async () => {
+  const fade = () => check({ consecutiveSessions: 1 });
+  await practise('in part', 4, 10);
+  const history = { fromDateIso: '2000-01-01', tableCounts: {}, monthsUpTo: 1 };
+  preferencesStorage.setObject(backdatedSyncCheckpointKey(), history);
+  expect(await fade()).toBeNull();
+  await preferencesStorage.removeAsync(backdatedSyncCheckpointKey());
+  await oweFullRepull([{ table: 'msemr_observation', awaitedColumn: null }]);
+  expect(await fade()).toBeNull();
+  await clearOwedRepull('msemr_observation');
+  expect(await fade()).toMatchObject({ didFade: true });
 });
 
 it('counts a session that began in the minute of the change', async () => {

@@ -15,7 +15,12 @@ import {
 } from '../../../queries/targets/targetPrompts';
 import { idsEqual } from '../../../shared/ids/idsEqual';
 import { sqlLowerIn, sqlLowerNotIn, withOptionSetCodes } from '../../../shared/text/sqlText';
-import { sqlNormalizedDateTimeExpr, toSqlComparableDateTime } from '../../../shared/time/dates';
+import {
+  sqlNormalizedDateTimeExpr,
+  toSqlComparableDateTime,
+  toSqlUtcDateTime,
+} from '../../../shared/time/dates';
+import { isRecordedTableMissing, readHistoryBounds } from '../../sync/backfill/historyBounds';
 
 export interface FadingPromptLevel {
   readonly id: string;
@@ -70,7 +75,7 @@ export const PromptingWorkflowService = {
 async function findFading(config: AutoFadeConfig): Promise<Fading | null> {
   const { minimumScore, consecutiveSessions, minTrials, promptLevels } = config;
   const hasCriteria = minimumScore > 0 && consecutiveSessions > 0 && minTrials > 0;
-  if (!config.canAutoFade || !hasCriteria) return null;
+  if (!config.canAutoFade || !hasCriteria || isRecordedTableMissing()) return null;
   const change = await findPromptLevelInForce(config.targetId);
   const from = promptLevels.find(({ id }) => idsEqual(id, change?.levelId));
   if (!change || !from || isIndependent(from)) return null;
@@ -112,6 +117,9 @@ async function readScoresSince(
   );
   // Starts are stored to the minute: one right after the change would seem to lie before it.
   const changedInMinute = toSqlComparableDateTime(changedOn)?.slice(0, 16) ?? null;
+  // Sessions that are still being downloaded may be here in part.
+  const { from, downloading } = readHistoryBounds();
+  const wholeSince = downloading ? toSqlUtcDateTime(from) : '';
   const hasTrialAt = (levelIds: readonly string[]) =>
     `COALESCE(MAX(${sqlLowerIn('c.kvt_componentresponse_id', levelIds)}), 0)`;
   const rows = await databaseService.executeSql<{ correct: number; trials: number }>(
@@ -122,12 +130,12 @@ async function readScoresSince(
      JOIN msemr_observationcomponent c ON c.msemr_observation_id = o.id
      WHERE o.kvt_target_id = ? AND lower(o.msemr_code_id) = '${OBSERVATION_CODE_IDS.Prompt}'
        AND ${isActiveOrNewSql('o')} AND ${notExcludedSql('o')} AND ${encounterNotCancelledSql('ea')}
-       AND ${HAS_ENDED_SQL} AND ${startedOn} >= ?
+       AND ${HAS_ENDED_SQL} AND ${startedOn} >= ? AND ${startedOn} >= ?
      GROUP BY ea.id HAVING count(*) >= ?
        AND (correct * 100 < trials * ? OR ${hasTrialAt([levelId])}
          OR NOT ${hasTrialAt(moreHelp.map(({ id }) => id))})
      ORDER BY ${startedOn} DESC, ea.id DESC LIMIT ?`,
-    [targetId, changedInMinute, minTrials, minimumScore, consecutiveSessions],
+    [targetId, changedInMinute, wholeSince, minTrials, minimumScore, consecutiveSessions],
   );
   return rows.map(({ correct, trials }) => Math.floor((correct * 100) / trials));
 }

@@ -1,6 +1,7 @@
 // How far back this device has sessions and their data, and what figures of earlier days have to say about that.
 import { format, isBefore, startOfMonth, subMonths } from 'date-fns';
 import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
+import { owedRepulls } from '../pull/owed/owedRepulls';
 import { historicalSyncFloorMonth } from '../pull/requests/pullScope';
 import { type BackdatedCheckpoint, backdatedSyncCheckpointKey, monthsBrought } from './backfillCheckpoint';
 
@@ -12,6 +13,15 @@ export interface HistoryBounds {
 }
 
 const MONTHS_PER_YEAR = 12;
+/** They hold what sessions recorded on targets, and since when it counts. */
+const RECORDED_TABLES: readonly string[] = [
+  'msemr_encounter',
+  'kvt_encounterassignment',
+  'msemr_observation',
+  'msemr_observationcomponent',
+  'kvt_goaltargetobservation',
+  'kvt_goallifecycleactivity',
+];
 
 export function readHistoryBounds(now: Date = new Date()): HistoryBounds {
   const checkpoint = preferencesStorage.getObject<Partial<BackdatedCheckpoint> | null>(
@@ -32,3 +42,11 @@ export function missingHistoryNote(firstDay: Date | null): string | null {
   if (firstDay && !isBefore(firstDay, from)) return null;
   return `Data from before ${format(from, 'MMMM yyyy')} may be missing.`;
 }
+
+/** The server could not give some of what was recorded lately: it comes with a later sync. */
+export const isRecordedTableMissing = (): boolean =>
+  owedRepulls().some(({ table }) => RECORDED_TABLES.includes(table));
+
+/** From then on this device has everything that was recorded. */
+export const recordedDataStart = (now: Date = new Date()): Date =>
+  isRecordedTableMissing() ? now : readHistoryBounds(now).from;

@@ -6,6 +6,7 @@ import { serverNow } from '../../../ground/platform/serverClock';
 import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
 import type { CountedSessions } from '../counting/countedData';
 import { loadCountingStart } from '../counting/countingPeriod';
+import { mayBeInPart } from '../counting/mayBeInPart';
 import { type SpentEntries, withoutSpentManualEntries } from '../counting/spentManualEntries';
 import { sharesSession } from '../phases/evaluatePhaseRules';
 import { applyStepChange, finishPromptRestarts, warnOfOwedRestart } from '../phases/phaseChangePush';
@@ -97,6 +98,7 @@ async function findStepChange({ targetId, mode, loadSpent }: TargetEvaluation): 
     log.debug('step rules not met', { targetId, since: start.since, result: text });
     return null;
   }
+  if (mayBeInPart(result.qualifyingSessions)) return null;
   if (mode === 'unsubmitted') {
     const unsubmitted = await loadInput('unsubmitted');
     if (!sharesSession(result.qualifyingSessions, unsubmitted?.sessions.all ?? [])) {
