@@ -19,6 +19,8 @@ export type PhaseRuleOwner =
 export interface QueryParts {
   /** The practitioner who is signed in. */
   signedInUserId(): string | null | undefined;
+  /** From then on this device has everything that was recorded. */
+  recordedDataStart(): Date;
   /** Sends queued changes soon; at once when somebody waits for them. */
   pushAfterMutation(options?: PushUrgency): void;
   /** Tells open screens that a data point reads differently now. */

@@ -15,6 +15,7 @@ import { bearerHeaders } from '../services/auth/credentials/bearerHeaders';
 import { databaseKeyService } from '../services/auth/keys/databaseKeyService';
 import { auth0Service } from '../services/auth/provider/auth0Service';
 import { refuseForeignAnswers } from '../services/http/refuseForeignAnswers';
+import { recordedDataStart } from '../services/sync/backfill/historyBounds';
 import { onSyncLanded } from '../services/sync/onSyncLanded';
 import {
   loadOwedRepulls,
@@ -56,6 +57,7 @@ export function connectParts(): void {
 
   connectQueries({
     signedInUserId: () => useAuthStore.getState().userId,
+    recordedDataStart,
     pushAfterMutation: (options) => syncService.pushAfterMutation(options),
     notifyDataPointChanged: notifyDataPointReverted,
     scoreTargets: clinical.scoreTargets,

@@ -38,6 +38,7 @@ import {
   scoreDisplayOf,
 } from './historyItem';
 import { type HistoryRow, historyItem, performerFields } from './historyRow';
+import { mayMissData, type TargetDataState } from './missingData';
 
 // For callers outside this program.
 export type { HistoryItem } from './historyItem';
@@ -120,19 +121,28 @@ export function summarizeHistoryItems(items: readonly Pick<HistoryItem, 'type' |
   };
 }
 
-/** What decides which phases are in reach of a target, and whether it can be removed. */
+/**
+ * What decides which phases are in reach of a target, how it can be measured, and whether it can be removed. `items` are its
+ * history, for callers who have it.
+ */
 export async function loadTargetDataState(
   targetId: string,
-): Promise<{ hasData: boolean; hasActiveData: boolean }> {
+  items?: readonly HistoryItem[],
+): Promise<TargetDataState> {
   // They are no entries of a history, and are recorded without telling the phase.
   if (await hasAbcObservations(targetId)) return { hasData: true, hasActiveData: true };
-  const { hasData, hasActiveData } = summarizeHistoryItems(await loadTargetHistoryItems(targetId));
-  return { hasData, hasActiveData };
+  const { hasData, hasActiveData } = summarizeHistoryItems(items ?? (await loadTargetHistoryItems(targetId)));
+  const missing = await mayMissData(targetId);
+  return {
+    hasData: hasData || missing.hasData,
+    hasActiveData: hasActiveData || missing.hasActiveData,
+  };
 }
 
-/** Whether data were recorded on the target while it was taught. */
+/** Whether data were, or may have been, recorded on the target while it was taught. */
 export async function hasTargetActiveData(targetId: string, db: SqlRunner): Promise<boolean> {
   if (await hasAbcObservations(targetId, db)) return true;
+  if ((await mayMissData(targetId, db)).hasActiveData) return true;
   return (await readObservations(targetId, { db })).some(({ isActiveData }) => isActiveData);
 }
 

@@ -429,3 +429,24 @@ it('keeps a target whose only data were recorded in generalization, which sessio
   expect(await loadTargetDataState(target)).toEqual({ hasData: true, hasActiveData: true });
   await expect(deleteUntaughtTarget(target)).rejects.toThrow('Data were recorded');
 });
+
+it('takes a target for one with data that was taught before the data that this device has', async () => {
+  const start = new Date('2026-02-01T00:00:00Z');
+  clinical.connectQueries({ recordedDataStart: () => start });
+  const target = clinical.id('mia-future');
+  const phase = (id: string, kvt_lifecyclestatus: string, kvt_changedon: string) =>
+    clinical.put('kvt_goallifecycleactivity', {
+      id,
+      kvt_goal_id: target,
+      kvt_lifecyclestatus,
+      kvt_changedon,
+      statecode: 'Active',
+    });
+  await phase('taught-lately', 'Active', '2026-02-03 10:00:00');
+  expect(await loadTargetDataState(target)).toEqual({ hasData: false, hasActiveData: false });
+  await phase('baseline', 'Accepted', '2026-01-05 10:00:00');
+  expect(await loadTargetDataState(target)).toEqual({ hasData: true, hasActiveData: false });
+  await phase('taught', 'Active', '2026-01-12 10:00:00');
+  expect(await loadTargetDataState(target)).toEqual({ hasData: true, hasActiveData: true });
+  await expect(deleteUntaughtTarget(target)).rejects.toThrow('Data were recorded');
+});

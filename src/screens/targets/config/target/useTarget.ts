@@ -10,8 +10,9 @@ import { useFocusReturn } from '../../../../components/page/useFocusReturn';
 import { featureFlagService } from '../../../../ground/flags/featureFlagService';
 import { logger } from '../../../../ground/logger/logger';
 import type { HistoryItem } from '../../../../queries/targets/historyItem';
+import type { TargetDataState } from '../../../../queries/targets/missingData';
 import { loadTargetConfigurationForm } from '../../../../queries/targets/targetConfigurationForm';
-import { loadTargetHistoryItems } from '../../../../queries/targets/targetHistory';
+import { loadTargetDataState, loadTargetHistoryItems } from '../../../../queries/targets/targetHistory';
 import type { StudentsParams } from '../../../../routes/routes';
 import { subscribeDataPointReverts } from '../../../../services/sync/status/syncNotices';
 import { loadPhaseProgressionConfig } from '../../../../services/targets/phases/phaseRuleStorage';
@@ -27,6 +28,7 @@ import type { SavedTarget } from './targetEdits';
 export interface LoadedTarget extends SavedTarget {
   /** Newest first. */
   readonly historyItems: readonly HistoryItem[];
+  readonly dataState: TargetDataState;
   /** Only of a task analysis. */
   readonly graph: TaskAnalysisGraphData | null;
 }
@@ -86,7 +88,8 @@ async function readTarget(targetId: string, readerId: string | null): Promise<Lo
     loadStepRules(targetId),
   ]);
   if (!form) return null;
+  const dataState = await loadTargetDataState(targetId, historyItems);
   const { showSteps } = fieldVisibilityForMeasureType(form.formOfMeasure);
   const graph = showSteps ? await loadTaskAnalysisGraphData(targetId) : null;
-  return { form, historyItems, progression, stepRules, graph };
+  return { form, historyItems, dataState, progression, stepRules, graph };
 }

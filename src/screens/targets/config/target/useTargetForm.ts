@@ -9,7 +9,6 @@ import { logger } from '../../../../ground/logger/logger';
 import { runCarePlanCommand } from '../../../../ground/platform/commandGate';
 import { saveFormOverShown } from '../../../../ground/platform/saveOverShown';
 import { removalFailureText } from '../../../../queries/StillUsedError';
-import { summarizeHistoryItems } from '../../../../queries/targets/targetHistory';
 import { deleteUntaughtTarget } from '../../../../queries/targets/targets';
 import { editsSince, type FormEdits, NO_FORM_EDITS } from '../../../../shared/edits/formEdits';
 import type { CarePlanNavigation } from '../../../carePlan/CarePlanNavigation';
@@ -42,8 +41,8 @@ export function useTargetForm(saved: LoadedTarget, isEditor: boolean, reload: ()
   const [entered, setEntered] = useState<FormEdits<TargetFields>>(NO_FORM_EDITS);
   const [isSaving, setIsSaving] = useState(false);
   const [isRemoved, setIsRemoved] = useState(false);
-  const { form, historyItems } = saved;
-  const { hasData, hasActiveData } = summarizeHistoryItems(historyItems);
+  const { form } = saved;
+  const { hasData, hasActiveData } = saved.dataState;
   const edits = withoutLockedEdits(targetEditsOver(entered, saved), saved, hasData);
   const changes = changesOf(edits, saved);
   const isDirty = hasChanges(changes);
