@@ -4,7 +4,7 @@ import type { DbValue } from '../../host/contract';
 import { quoteIdentifier } from '../database/base/quoteIdentifier';
 import type { SqlRow, SqlTransaction } from '../database/base/types';
 import { databaseService } from '../database/databaseService';
-import { type FieldsOf, TABLES, type TableName } from '../database/tables/schema/TABLES';
+import { type FieldsOf, type SentTableName, TABLES, type TableName } from '../database/tables/schema/TABLES';
 import { PUSH_ORDERED_TABLES } from '../database/tables/syncedTables';
 import { presentTime } from '../ground/platform/serverClock';
 import { toSqlUtcDateTime } from '../shared/time/dates';
@@ -18,7 +18,7 @@ export type RowFields = Record<string, DbValue | undefined>;
 const AWAITED_TABLES: readonly string[] = [
   'kvt_encounterassignment',
   'kvt_attestation',
-] satisfies TableName[];
+] satisfies SentTableName[];
 
 /**
  * One transaction that gives what the work gives. What it queues waits for the next push: for a submit, which sends by
@@ -51,7 +51,7 @@ export async function changeAndSend<T>(work: (tx: QueuedWriter) => Promise<T>): 
 export const sqlNow = (): string => toSqlUtcDateTime(presentTime());
 
 /** An active row; a field that is left out becomes null. */
-export async function insertRow<Name extends TableName>(
+export async function insertRow<Name extends SentTableName>(
   db: QueuedWriter,
   table: Name,
   id: string,
@@ -76,7 +76,7 @@ export async function insertRow<Name extends TableName>(
 }
 
 /** For an id that other devices derive alike: what has come from there already stays as it is. */
-export async function insertMissingRow<Name extends TableName>(
+export async function insertMissingRow<Name extends SentTableName>(
   db: QueuedWriter,
   table: Name,
   id: string,
@@ -88,7 +88,7 @@ export async function insertMissingRow<Name extends TableName>(
 }
 
 /** False, and nothing queued, when there is no such row. */
-export function updateRow<Name extends TableName>(
+export function updateRow<Name extends SentTableName>(
   db: QueuedWriter,
   table: Name,
   id: string,
@@ -99,7 +99,7 @@ export function updateRow<Name extends TableName>(
 }
 
 /** As `updateRow`, but only the given columns change. */
-export async function updateFields<Name extends TableName>(
+export async function updateFields<Name extends SentTableName>(
   db: QueuedWriter,
   table: Name,
   id: string,

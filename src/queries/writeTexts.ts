@@ -1,6 +1,6 @@
 // Names and other texts that several people can change. Each is only written over the one that its writer was shown.
 import type { SqlRow } from '../database/base/types';
-import type { TableName } from '../database/tables/schema/TABLES';
+import type { SentTableName } from '../database/tables/schema/TABLES';
 import { mergeEditedText } from '../shared/edits/mergeEdit';
 import { type QueuedWriter, updateRow } from './queuedWrites';
 
@@ -19,7 +19,7 @@ export interface EditedText {
  */
 export async function writeTexts(
   tx: QueuedWriter,
-  table: TableName,
+  table: SentTableName,
   id: string,
   texts: readonly EditedText[],
   now?: string,

@@ -8,7 +8,7 @@ import { STORAGE_KEYS } from '../../src/config/storageKeys';
 import { connectDatabase, databaseParts } from '../../src/database/base/databaseParts';
 import type { SqlRow, SqlTransaction } from '../../src/database/base/types';
 import { databaseService } from '../../src/database/databaseService';
-import type { TableName } from '../../src/database/tables/schema/TABLES';
+import type { SentTableName } from '../../src/database/tables/schema/TABLES';
 import { registerDiscoveredEnvironment, setActiveAccount } from '../../src/ground/environment/environments';
 import { refreshServerFeatureFlags } from '../../src/ground/flags/serverFeatureFlagService';
 import { preferencesStorage } from '../../src/ground/storage/preferencesStorage';
@@ -93,7 +93,7 @@ async function writeEdit(edit: DeviceEdit): Promise<DoneEdit> {
       await deleteWithChildren(tx, table, id, deleted);
       return { rows: deleted, seen };
     }
-    await updateFields(tx, table as TableName, id, changesOf(edit, seen, values as SqlRow) as RowFields);
+    await updateFields(tx, table as SentTableName, id, changesOf(edit, seen, values as SqlRow) as RowFields);
     return { rows, seen };
   });
 }

@@ -42,6 +42,8 @@ const DESCRIBED = [
 ] as const;
 
 export type TableName = (typeof DESCRIBED)[number]['name'];
+/** Those whose rows people change here: a description without `push` is for reading. */
+export type SentTableName = Exclude<(typeof DESCRIBED)[number], { push?: undefined }>['name'];
 type Described<Name extends TableName> = Extract<(typeof DESCRIBED)[number], { name: Name }>;
 type KeysOf<Columns> = Columns extends unknown ? keyof Columns & string : never;
 /** Besides `id` and what all tables have. */

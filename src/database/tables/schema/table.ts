@@ -108,10 +108,11 @@ export const table = <
   const Own extends string,
   const Last extends string = never,
   const Named extends string = never,
+  Push extends object | undefined = undefined,
 >(
   name: Name,
-  description: Description<Own, Last, Named>,
-): Table<Name, Own, Last, Named> => ({ name, ...description });
+  description: Description<Own, Last, Named> & { push?: Push },
+): Table<Name, Own, Last, Named> & { push?: Push } => ({ name, ...description });
 
 // --- Columns ------------------------------------------------------------------------------------
 

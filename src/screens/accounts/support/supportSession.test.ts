@@ -136,10 +136,10 @@ it('changes nothing in the customer’s account, neither on the device nor on a 
   const { recurringScheduleService } = await import(
     '../../../services/sessions/series/recurringScheduleService'
   );
-  const [contact] = await window.databaseService.executeSql<{ id: string }>('SELECT id FROM contact LIMIT 1');
+  const [goal] = await window.databaseService.executeSql<{ id: string }>('SELECT id FROM msemr_goal LIMIT 1');
   server.control.clearRequests();
   const writes = [
-    changeAndSend((tx) => updateRow(tx, 'contact', contact?.id ?? '', { firstname: 'Somebody' })),
+    changeAndSend((tx) => updateRow(tx, 'msemr_goal', goal?.id ?? '', { msemr_name: 'Something' })),
     window.queueChange(),
     runCarePlanCommand(async () => 'done'),
     apiClient.post('/api/v1/push', 'lines', { brevanOrgId: 'https://north.practice.example' }),
@@ -153,7 +153,7 @@ it('changes nothing in the customer’s account, neither on the device nor on a 
   }
   expect(await window.databaseService.getPendingChangeCount()).toBe(0);
   const changed = await window.databaseService.executeSql(
-    "SELECT 1 FROM contact WHERE firstname = 'Somebody'",
+    "SELECT 1 FROM msemr_goal WHERE msemr_name = 'Something'",
   );
   expect(changed).toEqual([]);
   expect(server.control.requests().filter(({ method }) => method !== 'GET')).toEqual([]);
