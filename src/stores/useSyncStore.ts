@@ -3,6 +3,7 @@
 import { create } from 'zustand';
 import { onPersistFailure, onPersistRecovered } from '../database/connection/persistNotice';
 import { registerStoreReset } from '../ground/platform/StoreResetRegistry';
+import { isRecordedTableMissing } from '../services/sync/backfill/historyBounds';
 import { onSentApart } from '../services/sync/countUnsyncedWork';
 import type { PullRefusalKind } from '../services/sync/cycle/pullRefusal';
 import {
@@ -127,6 +128,12 @@ export const syncTrouble = (state: SyncState): SyncTrouble => ({
   pullRefusal: state.pullRefusal,
   pullRefusalEmail: state.pullRefusalEmail,
   pullRefusalLinkSent: state.pullRefusalLinkSent,
+});
+
+/** For lists: they also lack something after a sync that went without a table which the server keeps failing to give. */
+export const listTrouble = (state: SyncState): SyncTrouble => ({
+  ...syncTrouble(state),
+  hasSyncError: state.hasSyncError || isRecordedTableMissing(),
 });
 
 /** The last sync is more than a day old. A device that has just built its database has had none yet. */

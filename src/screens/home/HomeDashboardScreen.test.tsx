@@ -7,8 +7,12 @@ import { listedSession } from '../../../tests/support/screens/listedSession';
 import { createPlainStack } from '../../../tests/support/screens/plainStack';
 import { renderScreen } from '../../../tests/support/screens/renderScreen';
 import { setWindowWidth, stubResizeObserver } from '../../../tests/support/window/pageLayout';
+import { preferencesStorage } from '../../ground/storage/preferencesStorage';
+import { backdatedSyncCheckpointKey } from '../../services/sync/backfill/backfillCheckpoint';
+import { clearOwedRepull, oweFullRepull } from '../../services/sync/pull/owed/owedRepulls';
 import { useHomeDashboardStore } from '../../stores/home/useHomeDashboardStore';
 import { useSessionsStore } from '../../stores/sessions/useSessionsStore';
+import { useSyncStore } from '../../stores/useSyncStore';
 import { HomeDashboardScreen } from './HomeDashboardScreen';
 
 async function renderHome(): Promise<void> {
@@ -58,6 +62,25 @@ it('calls nobody done whose session waits to be validated, and signed then', asy
   expect(text()).toContain('1 session can be signed once validated.');
   act(() => useHomeDashboardStore.setState({ sessions: [] }));
   expect(text()).toContain("You're all caught up");
+});
+
+it('calls nobody done while sessions are missing here', async () => {
+  const read = { sessions: [], abcReview: [], supervisorSignatures: [], caregiverSignatures: [] };
+  useHomeDashboardStore.setState({ load: async () => undefined, ...read });
+  await renderHome();
+  const empty = screen.getByTestId('home-empty');
+  const history = { fromDateIso: '2000-01-01', tableCounts: {}, monthsUpTo: 1 };
+  preferencesStorage.setObject(backdatedSyncCheckpointKey(), history);
+  act(() => useSyncStore.setState({ status: 'pullingChanges' }));
+  expect(empty.textContent).toContain('Earlier sessions are still being downloaded.');
+  await preferencesStorage.removeAsync(backdatedSyncCheckpointKey());
+  act(() => useSyncStore.setState({ status: 'idle' }));
+  expect(empty.textContent).toContain("You're all caught up");
+
+  await oweFullRepull([{ table: 'kvt_encounterassignment', awaitedColumn: null }]);
+  act(() => useSyncStore.setState({ status: 'completed' }));
+  screen.getByText('Your dashboard may be incomplete');
+  await clearOwedRepull('kvt_encounterassignment');
 });
 
 it('lets the clock of a running session rest while another screen lies above', async () => {

@@ -20,7 +20,7 @@ import { CARE_PLAN_PERMISSION_NOTICE, observeSyncNotices } from '../../services/
 import { useSupportSessionStore } from '../../stores/auth/useSupportSessionStore';
 import { useHomeDashboardStore } from '../../stores/home/useHomeDashboardStore';
 import { resendVerificationShown } from '../../stores/syncMessages';
-import { isOutdated, syncTrouble, useSyncStore } from '../../stores/useSyncStore';
+import { isOutdated, listTrouble, useSyncStore } from '../../stores/useSyncStore';
 import { HomeGreeting, HomeTopInset } from './HomeGreeting';
 import { HomeSkeleton } from './HomeSkeleton';
 import { loadWhileInFront } from './loadWhileInFront';
@@ -101,7 +101,7 @@ const load = () => useHomeDashboardStore.getState().load();
 function useHomeSituation() {
   // When the caregivers' queue was read isn't shown here.
   const home = useHomeDashboardStore(useShallow(({ caregiverSignaturesReadAt: _, ...shown }) => shown));
-  const sync = useSyncStore(useShallow(syncTrouble));
+  const sync = useSyncStore(useShallow(listTrouble));
   const isDataOutdated = useSyncStore(isOutdated);
   const isSyncing = useSyncStore((state) => isOutdated(state) && state.syncInFlight);
   const isSupportSession = useSupportSessionStore((state) => state.sessionId !== null);

@@ -4,7 +4,7 @@ import { featureFlagService } from '../../ground/flags/featureFlagService';
 import { useAuthStore } from '../../stores/auth/useAuthStore';
 import { useSessionsStore } from '../../stores/sessions/useSessionsStore';
 import { canSyncHelp, pullRefusalMessage } from '../../stores/syncMessages';
-import { type SyncTrouble, syncTrouble, useSyncStore } from '../../stores/useSyncStore';
+import { listTrouble, type SyncTrouble, useSyncStore } from '../../stores/useSyncStore';
 
 export interface CalendarMessages {
   /** Stands in the calendar's place. */
@@ -17,7 +17,7 @@ export interface CalendarMessages {
 
 export function useCalendarMessages(): CalendarMessages {
   const { error, isLoading, sessions, unsyncedSessionCount, unsyncedStillHidden } = useSessionsStore();
-  const sync = useSyncStore(useShallow(syncTrouble));
+  const sync = useSyncStore(useShallow(listTrouble));
   const needsInitialSync = useAuthStore((state) => state.needsInitialSync);
   const notice = !isLoading && sessions.length === 0 ? syncNotice(sync) : null;
   const shown = error ?? notice;

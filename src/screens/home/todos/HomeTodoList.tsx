@@ -3,6 +3,7 @@ import { Fragment } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { Touchable } from '../../../components/buttons/Touchable';
 import { usePalette } from '../../../components/hooks/usePalette';
+import { useShownSync } from '../../../components/hooks/useShownSync';
 import { Icon } from '../../../components/icons/Icon';
 import { GroupedList } from '../../../components/lists/GroupedList';
 import { ListChevron } from '../../../components/lists/ListChevron';
@@ -13,6 +14,7 @@ import {
   typography,
   withAlpha,
 } from '../../../ground/theme/themeTokens';
+import { readHistoryBounds } from '../../../services/sync/backfill/historyBounds';
 import type { HomeTodoFact, HomeTodoGroup, HomeTodoGroupKey } from './HomeTodoGroup';
 import { countLabel } from './homeTodoRows';
 
@@ -66,8 +68,11 @@ export function HomeTodoList({ todos, total, caughtUp, validatingCount, onOpen }
 
 function NothingToDo({ validatingCount }: Pick<HomeTodoListProps, 'validatingCount'>) {
   const palette = usePalette();
-  const isDone = validatingCount === 0;
-  const waiting = `Nothing to do right now. ${countLabel(validatingCount, 'session')} can be signed once validated.`;
+  const isHistoryComing = useShownSync(() => readHistoryBounds().downloading);
+  const isDone = validatingCount === 0 && !isHistoryComing;
+  const waiting = isHistoryComing
+    ? 'Nothing to do so far. Earlier sessions are still being downloaded.'
+    : `Nothing to do right now. ${countLabel(validatingCount, 'session')} can be signed once validated.`;
   return (
     <View testID="home-empty" style={styles.row}>
       <Icon
