@@ -15,6 +15,7 @@ import { idsEqual } from '../../../shared/ids/idsEqual';
 import { sqlLowerIn, withOptionSetCodes } from '../../../shared/text/sqlText';
 import { sqlNormalizedDateTimeExpr } from '../../../shared/time/dates';
 import { mayWrite } from '../../accounts/records/whoIsHere';
+import { joinLateObservations } from '../../behaviors/joinLateObservations';
 import { rescoreManualDataPoints } from '../../observations/manualEntries/rescoreManualDataPoints';
 import { completeAnsweredTrials } from '../../observations/persistence/completeAnsweredTrials';
 import { enqueueDataCollectionWrite } from '../../observations/persistence/dataCollectionWrites';
@@ -23,6 +24,7 @@ import {
   clearOrDeleteSummaryObservation,
   insertEntry,
 } from '../../observations/persistence/summaryObservation';
+import { isRecordedDataInPart } from '../../sync/backfill/historyBounds';
 import type { PulledRowIds } from '../../sync/syncParts';
 import { findCollectedTargets, settleRates, settleSummaries } from '../ending/scoreCollectedTargets';
 import {
@@ -50,9 +52,11 @@ export async function notePulledSessionData({ table, ids, isGoing }: PulledRowId
 /** The pull is over: does what follows from the data that were noted. Never rejects. */
 export async function settlePulledSessionData(): Promise<void> {
   const userId = signedInUserId();
-  if (!userId || !mayWrite()) return;
+  // Scored by a part of its entries, a session would lose the score that another device has sent.
+  if (!userId || !mayWrite() || isRecordedDataInPart()) return;
   const assertSameConnection = guardCurrentConnectionGeneration();
   try {
+    await joinLateObservations(userId);
     // A write, even of nothing, has screens read their lists again.
     if (!(await hasPulledData())) return;
     // From these nothing follows, and a download of history brings tens of thousands: recording would wait for them.
