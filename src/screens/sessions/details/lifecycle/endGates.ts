@@ -1,5 +1,5 @@
 // What keeps a session from ending: a time that still runs, and an ABC observation that was never finished. Both would be
-// lost or left half done.
+// lost or left half done. Such an observation also keeps it from its submit: another device may have begun it.
 
 import { Alert } from 'react-native';
 import { featureFlagService } from '../../../../ground/flags/featureFlagService';
@@ -29,25 +29,29 @@ export function askToDropTimers(stopwatches: readonly ActiveStopwatch[]): Promis
   ]);
 }
 
-/** Whether the session has no unfinished ABC observation. A failed read lets it end. */
-export async function hasNoUnfinishedAbc(sessionId: string, encounterClass: string): Promise<boolean> {
+/** Whether the session has no unfinished ABC observation. A failed read lets it go on. */
+export async function hasNoUnfinishedAbc(
+  sessionId: string,
+  encounterClass: string,
+  step: 'ending' | 'submitting' = 'ending',
+): Promise<boolean> {
   if (!featureFlagService.isEnabled('enableAbcObservation') || !isDirectTreatmentClass(encounterClass)) {
     return true;
   }
   try {
     const unfinished = await listUnfinishedAbcObservations(sessionId);
     if (unfinished.length === 0) return true;
-    log.info('End blocked — session has unfinished ABC observations', { count: unfinished.length });
+    log.info('End blocked — session has unfinished ABC observations', { count: unfinished.length, step });
     const list = numbered(unfinished.map((item) => item.behaviorName + abcStartedSuffix(item)));
     Alert.alert(
       'Unfinished ABC observations',
-      'An ABC observation is still unfinished. Please finish or discard it on the Observations tab before ending ' +
+      `An ABC observation is still unfinished. Please finish or discard it on the Observations tab before ${step} ` +
         `your session.\nUnfinished observations for the following behaviors:\n${list}`,
       [{ text: 'OK' }],
     );
     return false;
   } catch (error) {
-    log.warn('Failed to check unfinished ABC observations before ending', error);
+    log.warn(`Failed to check unfinished ABC observations before ${step}`, error);
     return true;
   }
 }

@@ -2,7 +2,9 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { catchAlerts } from '../../../../../tests/support/alerts';
 import { setUpClinicalDb } from '../../../../../tests/support/database/clinicalDb';
 import { installHostBridges } from '../../../../../tests/support/hostBridges';
+import { OBSERVATION_CODE_IDS } from '../../../../config/clinicalIds';
 import { databaseService } from '../../../../database/databaseService';
+import { featureFlagService } from '../../../../ground/flags/featureFlagService';
 import { sessionNotePersister } from '../../../../services/notes/drafts/SessionNotePersister';
 import type { Session } from '../../../../services/sessions/list/Session';
 import type { ValidationOutcome } from '../../../../services/sessions/validation/getValidationOutcome';
@@ -140,6 +142,26 @@ it('asks before changes of the saved note are left behind, as when the window wa
   await flow().submit();
   expect([alerts.count(), navigate.mock.calls.length]).toEqual([0, 2]);
   await sessionNotePersister.clearReviewDraft(id);
+});
+
+it('waits for an ABC observation that another device has begun: nobody could finish it afterwards', async () => {
+  vi.spyOn(featureFlagService, 'isEnabled').mockReturnValue(true);
+  readOutcome.mockResolvedValue(verdict('Passed'));
+  const observation = {
+    id: 'begun elsewhere',
+    msemr_code_id: OBSERVATION_CODE_IDS.AbcObservation,
+    kvt_target_id: clinical.id('mia-throwing-abc'),
+    kvt_encounterservice_id: session?.id,
+    msemr_status: 'preliminary',
+    statecode: 'Active',
+  };
+  await clinical.put('msemr_observation', observation);
+  await flow().submit();
+  expect(alerts.last()?.title).toBe('Unfinished ABC observations');
+  expect(navigate).not.toHaveBeenCalled();
+  await clinical.put('msemr_observation', { ...observation, msemr_status: 'final' });
+  await flow().submit();
+  expect(navigate).toHaveBeenCalledWith('SignAndSubmitSession', { encounterAssignmentId: session?.id });
 });
 
 it('takes data that can’t be read for present', async () => {

@@ -28,6 +28,7 @@ import type { SessionStatus } from '../../../../shared/sessions/sessionStatusTyp
 import { isValidationPassed } from '../../../../shared/text/optionLabels';
 import { sleep } from '../../../../shared/time/waiting';
 import { useDataCollectionStore } from '../../../../stores/observations/useDataCollectionStore';
+import { hasNoUnfinishedAbc } from '../lifecycle/endGates';
 import type { FlowScreen } from '../lifecycle/FlowScreen';
 import { type CheckAttempt, checkLiveValidation, type ValidationBlock } from './checkLiveValidation';
 import { Gate2NoAnswerError } from './Gate2NoAnswerError';
@@ -159,6 +160,9 @@ export class SubmitFlow {
     const hasEdits = await sessionNotePersister.hasUnsavedEdits(session.id, session.narrativeText ?? '');
     if (!this.screen.isHere()) return;
     if (hasNotes && data === 'data') {
+      // Nobody could finish it afterwards, and reports leave it out.
+      if (!(await hasNoUnfinishedAbc(session.id, session.class, 'submitting')) || !this.screen.isHere())
+        return;
       if (hasEdits) this.askAboutEdits();
       else this.openSigning();
       return;
