@@ -9,7 +9,9 @@ import {
 } from '../../config/clinicalIds';
 import { LIFECYCLE_STATUS_OPTIONS } from '../../config/optionSets';
 import { idsEqual } from '../../shared/ids/idsEqual';
+import { MEASURES } from '../../shared/measures/MEASURES';
 import { optionLabel, type StoredOption } from '../../shared/text/optionLabels';
+import { toDurationMeasureDetail } from '../../shared/time/durations';
 import { isAbcObservationMeasure } from './abcMeasureRules';
 import { isTarget, type SessionListItem, type TargetListItem } from './TargetListItem';
 
@@ -52,6 +54,13 @@ export function isUnconfirmedZeroBehavior(item: SessionListItem): boolean {
   if (isAbcObservationMeasure(item.formOfMeasureDetail)) return false;
   return !item.hasObservations || (item.totalTrials === 0 && !item.confirmedZero);
 }
+
+/** Nothing can be stored of its times before somebody has chosen whether they are added up or averaged. */
+export const lacksDurationType = ({
+  formOfMeasureDetail,
+  durationType,
+}: Pick<TargetListItem, 'formOfMeasureDetail' | 'durationType'>): boolean =>
+  MEASURES[formOfMeasureDetail].form === 'duration' && toDurationMeasureDetail(durationType) === null;
 
 export const isTaskAnalysis = (
   target: TargetListItem | null,

@@ -2,7 +2,8 @@
 import { InfoBanner } from '../../../components/banners/InfoBanner';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { DURATION_TYPE_UNCONFIGURED_MESSAGE } from '../../../config/measures';
-import { formatDurationMs, toDurationMeasureDetail } from '../../../shared/time/durations';
+import { lacksDurationType } from '../../../services/observations/targetRules';
+import { formatDurationMs } from '../../../shared/time/durations';
 import { useTargetStopwatch } from '../stopwatch/TargetStopwatch';
 import { CardLabel, Figure } from './EntryCard';
 import type { EntryProps } from './EntryProps';
@@ -13,7 +14,7 @@ export function DurationCard(props: EntryProps) {
   const palette = usePalette();
   const { view, target, figures } = props;
   const { isRunning, isPaused, formattedTime, start, stopAndRecord } = useTargetStopwatch();
-  if (!toDurationMeasureDetail(target.durationType)) {
+  if (lacksDurationType(target)) {
     return <InfoBanner message={DURATION_TYPE_UNCONFIGURED_MESSAGE} theme={palette} />;
   }
   const hasControls = view.isLiveMode || view.disabledReason === 'session_not_started';

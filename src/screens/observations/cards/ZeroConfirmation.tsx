@@ -5,9 +5,8 @@ import { Touchable } from '../../../components/buttons/Touchable';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { DURATION_TYPE_UNCONFIGURED_MESSAGE } from '../../../config/measures';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
-import { isDurationDetail } from '../../../services/observations/scores';
 import type { TargetListItem } from '../../../services/observations/TargetListItem';
-import { toDurationMeasureDetail } from '../../../shared/time/durations';
+import { lacksDurationType } from '../../../services/observations/targetRules';
 import { useDataCollectionStore } from '../../../stores/observations/useDataCollectionStore';
 import { NoDataCard } from '../score/NoDataCard';
 import { EntryCard } from './EntryCard';
@@ -51,7 +50,7 @@ export function ConfirmZeroLink({
 export function ZeroConfirmation({ target }: { readonly target: TargetListItem }) {
   const palette = usePalette();
   const isBehavior = target.type === 'behavior';
-  if (isDurationDetail(target.formOfMeasureDetail) && !toDurationMeasureDetail(target.durationType)) {
+  if (lacksDurationType(target)) {
     return (
       <>
         <NoDataCard />

@@ -11,8 +11,8 @@ import { PickerToggleRow } from '../../../components/pickers/PickerToggleRow';
 import { RateCountPicker } from '../../../components/pickers/RateCountPicker';
 import { DURATION_TYPE_UNCONFIGURED_MESSAGE } from '../../../config/measures';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
+import { lacksDurationType } from '../../../services/observations/targetRules';
 import { measureOf } from '../../../shared/measures/MEASURES';
-import { toDurationMeasureDetail } from '../../../shared/time/durations';
 import { behaviorValueLabel, measureLabel, type ZeroBehaviorRow } from './zeroBehaviorRows';
 
 export interface ZeroBehaviorLineProps {
@@ -68,7 +68,7 @@ function ValuePicker({ row, onChange }: Pick<ZeroBehaviorLineProps, 'row' | 'onC
     return <RateCountPicker id={id} count={value} ratePeriod={row.ratePeriod} onSelect={onChange} />;
   }
   if (entry !== 'episode') return <BehaviorValueWheel row={row} onChange={onChange} />;
-  if (!toDurationMeasureDetail(row.durationType)) {
+  if (lacksDurationType(row)) {
     return (
       <Text style={[typography.subhead, { color: palette.text }]}>{DURATION_TYPE_UNCONFIGURED_MESSAGE}</Text>
     );

@@ -1,6 +1,7 @@
 // Timed behaviours and skills: a stopwatch on the row, and the total or the average of what it has recorded.
 import type { TargetListItem } from '../../../../services/observations/TargetListItem';
-import { formatStopwatchClock, toDurationMeasureDetail } from '../../../../shared/time/durations';
+import { lacksDurationType } from '../../../../services/observations/targetRules';
+import { formatStopwatchClock } from '../../../../shared/time/durations';
 import { elapsedMs, type OptionalStopwatch, type Stopwatch } from '../stopwatches/Stopwatch';
 import { Labelled, LabelText, ScoreText, ValueText } from './ScoreTexts';
 import { StartTimerButton } from './StartTimerButton';
@@ -20,7 +21,7 @@ export interface DurationControlsProps {
 
 export function DurationControls(props: DurationControlsProps) {
   const { target, isInProgress, buttonColor } = props;
-  if (!toDurationMeasureDetail(target.durationType)) {
+  if (lacksDurationType(target)) {
     return (
       <Labelled label="Setup needed">
         <ValueText text="Ask your BCBA" />
