@@ -1,6 +1,7 @@
 // All measures by their kind, and the way from what is stored to one of them. Codes are translated here once, where data come
 // in; from then on a kind is one of a closed list.
-// A new measure is a file beside this one, its lines in `MEASURES` and `FORMS`, and its card; the compiler asks for the rest.
+// A new measure is a file beside this one, its lines in `MEASURES` and `FORMS`, and its card; the compiler asks for the rest,
+// and `stores/observations/figuresAgree.test.ts` for a synthetic target that is measured so.
 import { abcObservation } from './abcObservation';
 import { count } from './count';
 import { averageDuration, totalDuration } from './duration';

@@ -20,6 +20,7 @@ import { isCountDetail, isDurationDetail } from '../../services/observations/sco
 import { isTarget, type TargetListItem } from '../../services/observations/TargetListItem';
 import { EndObservationsService } from '../../services/sessions/ending/EndObservationsService';
 import { percentScore } from '../../shared/measures/entries';
+import { MEASURES } from '../../shared/measures/MEASURES';
 import { buildAbcChartData } from '../../shared/observations/abcChartData';
 import { useAbcObservationStore } from './useAbcObservationStore';
 
@@ -56,7 +57,7 @@ const NOT_YET_FINAL: Figures = { charted: null, reported: null };
 const NOT_YET_STORED: Figures = { stored: null };
 const NOT_REPORTED: Figures = { reported: null };
 
-const MEASURES: Readonly<Record<string, Measure>> = {
+const TARGETS: Readonly<Record<string, Measure>> = {
   'mia-trials': {
     record: (id) => [true, true, false].map((isCorrect) => store().addDttObservation(id, isCorrect)),
     figure: 67,
@@ -304,7 +305,10 @@ async function expectOneFigureThroughout(measures: Readonly<Record<string, Measu
 }
 
 it('every place tells the same figure of a target, whatever its measure', async () => {
-  await expectOneFigureThroughout(MEASURES);
+  await expectOneFigureThroughout(TARGETS);
+  // The targets come from `practice-server/seed/addTargets.ts`.
+  const kinds = Object.keys(TARGETS).map((name) => row(name).formOfMeasureDetail);
+  expect(new Set(kinds), 'measures that are recorded here').toEqual(new Set(Object.keys(MEASURES)));
   const abcRows = await listAbcReportRows(clinical.id('mia-throwing-abc'));
   const { report } = buildAbcChartData(abcRows, { days: 1, nowMs: Date.now() });
   expect(report.observationCount).toBe(1);
