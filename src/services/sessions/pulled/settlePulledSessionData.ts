@@ -24,7 +24,6 @@ import {
   clearOrDeleteSummaryObservation,
   insertEntry,
 } from '../../observations/persistence/summaryObservation';
-import { isRecordedDataInPart } from '../../sync/backfill/historyBounds';
 import type { PulledRowIds } from '../../sync/syncParts';
 import { findCollectedTargets, settleRates, settleSummaries } from '../ending/scoreCollectedTargets';
 import {
@@ -52,8 +51,7 @@ export async function notePulledSessionData({ table, ids, isGoing }: PulledRowId
 /** The pull is over: does what follows from the data that were noted. Never rejects. */
 export async function settlePulledSessionData(): Promise<void> {
   const userId = signedInUserId();
-  // Scored by a part of its entries, a session would lose the score that another device has sent.
-  if (!userId || !mayWrite() || isRecordedDataInPart()) return;
+  if (!userId || !mayWrite()) return;
   const assertSameConnection = guardCurrentConnectionGeneration();
   try {
     await joinLateObservations(userId);
