@@ -157,10 +157,10 @@ function followListRow(store: DataCollectionStore): void {
     return;
   }
   showFollowedSettings(store, row);
-  // Another device may have recorded on it, too. The trials of a task analysis are being answered.
-  const hasOtherData = row.totalTrials !== open.totalTrials || row.correctTrials !== open.correctTrials;
+  // Another device may have recorded or corrected on it, also without changing its totals. The trials of a task analysis are
+  // being answered.
   const hasEntries = !isTaskAnalysis(row) && !isAbcObservationMeasure(row.formOfMeasureDetail);
-  if (hasOtherData && hasEntries && !store.getState().isTargetDetailLoading) {
+  if (hasEntries && !store.getState().isTargetDetailLoading) {
     void showStoredData(store, store.getState().encounterServiceId, row.id);
   }
 }

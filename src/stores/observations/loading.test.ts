@@ -382,6 +382,19 @@ describe('an open target', () => {
     });
   });
 
+  it('shows the entry that took the place of another one, so that Undo takes back what is there', async () => {
+    const id = await open('mia-count');
+    store().addCountObservation(id);
+    await settle();
+    const replace = "UPDATE msemr_observationcomponent SET id = 'of another device' WHERE msemr_observation_id = ?";
+    await clinical.rows(replace, session.summaryId('mia-count'));
+    await store().loadTargetsForSession(session.sessionId(), 'in-progress', 'sync_refresh');
+    await vi.waitFor(() => expect(store().currentComponents).toMatchObject([{ id: 'of another device' }]));
+    store().undoLastObservation(id);
+    await settle();
+    expect(await session.entries('mia-count')).toEqual([]);
+  });
+
   it('is the one opened last, and none after it was closed or the account has gone', async () => {
     await Promise.all([open('mia-trials'), open('mia-count')]);
     expect(store().currentTarget?.name).toBe('Greets others');

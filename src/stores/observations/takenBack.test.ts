@@ -99,6 +99,8 @@ async function undo(name: string, isOpen: boolean): Promise<void> {
 }
 
 async function readAll() {
+  // The row of an open target is read twice.
+  store().clearCurrentTarget();
   await store().loadTargetsForSession(sessionId());
   const targets: Record<string, unknown> = {};
   for (const name of Object.keys(MEASURES)) {
