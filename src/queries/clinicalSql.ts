@@ -79,9 +79,16 @@ export const hasObservationStatusSql = (alias: string, label: string): string =>
 export const holdsValueSql = (alias: string): string =>
   `COALESCE(${[...OBSERVATION_RESULT_COLUMNS].map((column) => `${alias}.${column}`).join(', ')}) IS NOT NULL`;
 
+const hasEntriesSql = (alias: string): string =>
+  `EXISTS (SELECT 1 FROM msemr_observationcomponent entry WHERE entry.msemr_observation_id = ${alias}.id)`;
+
 /** A comment makes a row of the same kind as data: without a value or an entry nothing was recorded. */
-export const holdsDataSql = (alias: string): string => `(${holdsValueSql(alias)}
-  OR EXISTS (SELECT 1 FROM msemr_observationcomponent entry WHERE entry.msemr_observation_id = ${alias}.id))`;
+export const holdsDataSql = (alias: string): string => `(${holdsValueSql(alias)} OR ${hasEntriesSql(alias)})`;
+
+/** As `holdsDataSql`, but not the statement that nothing happened. */
+export const holdsOccurrenceSql = (alias: string): string =>
+  `((${holdsValueSql(alias)} AND COALESCE(${alias}.msemr_valuetypequantityvalue, 1) <> 0)
+  OR ${hasEntriesSql(alias)})`;
 
 // --- Care plans and code systems --------------------------------------------------------------
 

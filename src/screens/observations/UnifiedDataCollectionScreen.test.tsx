@@ -20,7 +20,9 @@ import { featureFlagService } from '../../ground/flags/featureFlagService';
 import { generateId } from '../../ground/ids/ids';
 import { useDesktopEditLockStore } from '../../ground/platform/useDesktopEditLockStore';
 import * as observations from '../../queries/observations/observations';
+import { saveTargetSettings } from '../../queries/targets/saveTargetSettings';
 import { listUnreadBcbaNotes } from '../../queries/targets/targetComments';
+import { changeTargetPhase } from '../../queries/targets/targetPhases';
 import type { DataCollectionParams } from '../../routes/routes';
 import { PROMPT_FADING_ACROSS_SESSIONS_ID } from '../../shared/targets/promptLevels';
 import { DataCollectionRoute } from './DataCollectionRoute';
@@ -244,6 +246,22 @@ describe('while the session runs', () => {
     screen.getByRole('heading', { name: 'Names bright colors' });
     screen.getByText(/Trial 1 \/ 9/);
     expect(await entries('mia-trials')).toHaveLength(1);
+  });
+
+  it('tells that a supervisor has put its target on hold, or measures it in another way', async () => {
+    const readAgain = () =>
+      act(() => store().loadTargetsForSession(sessionId(), 'in-progress', 'sync_refresh'));
+    await open('mia-count');
+    fireEvent.click(button('Add count'));
+    await settle();
+    const owner = { kind: 'target', id: clinical.id('mia-count') } as const;
+    await saveTargetSettings(owner, { formOfMeasure: 'DTT' }, new Date().toISOString());
+    await readAgain();
+    screen.getByText(/measured by Percent Correct from the next session on/);
+    button('Add count');
+    await changeTargetPhase(owner.id, 'OnHold');
+    await readAgain();
+    screen.getByText(/this target is not worked on now/);
   });
 
   it('tells when the data of the next target can not be read, and never shows it as empty', async () => {

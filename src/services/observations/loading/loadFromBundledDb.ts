@@ -15,6 +15,7 @@ import type { SessionListItem } from '../TargetListItem';
 import { addInterventionTechniques } from './addInterventionTechniques';
 import { addPromptWorkflow } from './addPromptWorkflow';
 import { addTaskAnalysisSteps } from './addTaskAnalysisSteps';
+import { measureAsRecorded } from './measureAsRecorded';
 import { behaviorListItem, skillListItem } from './toTargetListItem';
 
 export interface SessionTargets extends CareTeamFilter {
@@ -48,8 +49,9 @@ export async function loadFromBundledDb(encounterAssignmentId: string): Promise<
     statusDate,
     subDomainUri: subDomainUrlForBusinessUnit(session.businessUnitId),
   });
-  const skills = skillRows.map(skillListItem);
-  const behaviors = (await loadBehaviorTargetsForSession({ patientId, statusDate })).map(behaviorListItem);
+  const behaviorRows = await loadBehaviorTargetsForSession({ patientId, statusDate });
+  const skills = (await measureAsRecorded(encounterServiceId, skillRows)).map(skillListItem);
+  const behaviors = (await measureAsRecorded(encounterServiceId, behaviorRows)).map(behaviorListItem);
   const targets = [...skills, ...behaviors];
   if (targets.length === 0) return { items: [], patientId, encounterServiceId, ...NO_FILTER };
 

@@ -6,6 +6,7 @@ import { MEASURES, measureKindOfCode } from '../../../shared/measures/MEASURES';
 import type { MeasureForm, MeasureKind, MeasureSettings } from '../../../shared/measures/Measure';
 import type { TargetListItem } from '../TargetListItem';
 import { observationCategoryForPhase } from '../targetRules';
+import type { MeasuredAsRecorded } from './measureAsRecorded';
 
 const NO_DATA = {
   score: null,
@@ -15,7 +16,7 @@ const NO_DATA = {
   hasObservations: false,
 } as const;
 
-export function skillListItem(target: SessionSkillTarget): TargetListItem {
+export function skillListItem(target: SessionSkillTarget & MeasuredAsRecorded): TargetListItem {
   const code = target.fomCode ?? '';
   const settings = { ...target, isPrompting: target.isPromptingTarget > 0 };
   const formOfMeasureDetail = measureDetailForCode(code, settings);
@@ -55,7 +56,7 @@ export function behaviorListItem(target: SessionBehaviorTarget): TargetListItem 
   };
 }
 
-function sharedFields(target: SessionSkillTarget | SessionBehaviorTarget) {
+function sharedFields(target: (SessionSkillTarget | SessionBehaviorTarget) & MeasuredAsRecorded) {
   return {
     ...NO_DATA,
     id: target.goalId,
@@ -77,6 +78,7 @@ function sharedFields(target: SessionSkillTarget | SessionBehaviorTarget) {
     maxDuration: target.maxDuration,
     maxRatePerSession: target.maxRatePerSession,
     activePromptLevelId: target.activePromptLevelId,
+    nextMeasure: target.nextMeasure,
     _priorityCode: target.priorityCode,
   };
 }

@@ -1,6 +1,6 @@
 // Stores that nothing happened: a summary that says zero and has no entries counts as data collected.
 import { databaseService } from '../../../database/databaseService';
-import { holdsValueSql } from '../../../queries/clinicalSql';
+import { holdsOccurrenceSql } from '../../../queries/clinicalSql';
 import { changeAndSend, type QueuedWriter } from '../../../queries/queuedWrites';
 import type { StoredValues } from '../../../shared/measures/entries';
 import { measureOf } from '../../../shared/measures/MEASURES';
@@ -61,9 +61,7 @@ export async function persistConfirmedZero(owner: DataOwner, target: TargetListI
 async function hasData(tx: QueuedWriter, sessionId: string, targetId: string): Promise<boolean> {
   const [data] = await tx.executeSql(
     `SELECT 1 FROM msemr_observation o
-     WHERE o.kvt_encounterservice_id = ? AND o.kvt_target_id = ? AND (
-       (${holdsValueSql('o')} AND COALESCE(o.msemr_valuetypequantityvalue, 1) <> 0)
-       OR EXISTS (SELECT 1 FROM msemr_observationcomponent c WHERE c.msemr_observation_id = o.id)) LIMIT 1`,
+     WHERE o.kvt_encounterservice_id = ? AND o.kvt_target_id = ? AND ${holdsOccurrenceSql('o')} LIMIT 1`,
     [sessionId, targetId],
   );
   return data !== undefined;

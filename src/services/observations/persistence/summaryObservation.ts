@@ -8,6 +8,7 @@ import { hasServerEtag, OBSERVATION_RESULT_COLUMNS } from '../../../database/tab
 import { combineGuids } from '../../../ground/ids/ids';
 import { isSqlTimeout } from '../../../ground/logger/failureShapes';
 import { logger } from '../../../ground/logger/logger';
+import { holdsOccurrenceSql } from '../../../queries/clinicalSql';
 import { keepExcludedStatusSql } from '../../../queries/observations/exclusionStatus';
 import { requirePerformerId } from '../../../queries/observations/observations';
 import { deleteRow, type QueuedWriter, type RowFields, updateFields } from '../../../queries/queuedWrites';
@@ -43,9 +44,13 @@ const EFFECTIVE_AT = 'msemr_effectivetypedatetime';
 const STATUS = 'msemr_status';
 
 const { DTTGoal, Prompt } = OBSERVATION_CODE_IDS;
-/** Prompting can begin in the middle of a session. Only as prompted trials do those before and after it count together. */
-const FOLLOW_PROMPTING_SQL = `msemr_code_id = CASE
+/**
+ * Data keep the code under which they were taken; a comment or a zero takes that of the data that join it. Prompting can begin
+ * in the middle of a session: only as prompted trials do those before and after it count together.
+ */
+const FOLLOW_MEASURE_SQL = `msemr_code_id = CASE
   WHEN lower(msemr_observation.msemr_code_id) = '${DTTGoal}' AND excluded.msemr_code_id = '${Prompt}'
+    OR NOT ${holdsOccurrenceSql('msemr_observation')}
   THEN excluded.msemr_code_id ELSE msemr_observation.msemr_code_id END`;
 
 /** Rejects with `TargetGoneError` when the target was removed meanwhile, as in another tab. */
@@ -67,7 +72,7 @@ export async function upsertSummary(tx: QueuedWriter, write: SummaryWrite): Prom
     Deleted: 0,
   };
   const rewritten = [EFFECTIVE_AT, ...Object.keys(write.values)].map((name) => `${name} = excluded.${name}`);
-  rewritten.push(FOLLOW_PROMPTING_SQL);
+  rewritten.push(FOLLOW_MEASURE_SQL);
   if (write.rewritesStatus) {
     rewritten.push(
       `${STATUS} = ${keepExcludedStatusSql(`msemr_observation.${STATUS}`, `excluded.${STATUS}`)}`,

@@ -167,7 +167,11 @@ async function upsertTaskAnalysisSummary(
   };
   if (trials === 0) {
     // A score that is gone has to reach the server as a change: a new row leaves out what is empty.
-    const cleared = { msemr_effectivetypedatetime: effectiveAt, ...values };
+    const cleared = {
+      msemr_code_id: OBSERVATION_CODE_IDS.TaskAnalysis,
+      msemr_effectivetypedatetime: effectiveAt,
+      ...values,
+    };
     requirePerformerId(owner.performerId);
     if (await updateFields(tx, 'msemr_observation', summaryId, cleared)) return;
   }

@@ -1,0 +1,72 @@
+// A target keeps its measure for a session in which it has data. They stand in one observation, which has one measure: counts
+// among trials would pass for trials. What a supervisor has changed meanwhile holds from the next session on.
+import { OBSERVATION_CODE_IDS } from '../../../config/clinicalIds';
+import { databaseService } from '../../../database/databaseService';
+import { combineGuids } from '../../../ground/ids/ids';
+import { holdsOccurrenceSql } from '../../../queries/clinicalSql';
+import type {
+  DurationType,
+  SessionBehaviorTarget,
+  SessionSkillTarget,
+} from '../../../queries/sessions/sessionTargets';
+import { FORMS, measureFormOfObservation } from '../../../shared/measures/MEASURES';
+import { formOfMeasureLabel } from '../../../shared/targets/measureRules';
+import type { RatePeriod } from '../../../shared/targets/rates';
+import { isTrueLike } from '../../../shared/text/lenientBoolean';
+
+interface RecordedMeasure {
+  readonly id: string;
+  readonly codeId: string;
+  readonly isOverSession: unknown;
+}
+
+const { TotalDuration, AverageDuration, RatePerHour, RatePerMinute } = OBSERVATION_CODE_IDS;
+const DURATION_TYPES: Readonly<Record<string, DurationType>> = {
+  [TotalDuration]: 'TotalDuration',
+  [AverageDuration]: 'AverageDuration',
+};
+const RATE_PERIODS: Readonly<Record<string, RatePeriod>> = {
+  [RatePerHour]: 'perHour',
+  [RatePerMinute]: 'perMinute',
+};
+
+export interface MeasuredAsRecorded {
+  /** The name of another measure that the target has by now. */
+  readonly nextMeasure?: string;
+}
+
+export async function measureAsRecorded<Target extends SessionSkillTarget | SessionBehaviorTarget>(
+  sessionId: string,
+  targets: readonly Target[],
+): Promise<(Target & MeasuredAsRecorded)[]> {
+  const rows = await databaseService.executeSql<RecordedMeasure>(
+    `SELECT lower(o.id) AS id, lower(o.msemr_code_id) AS codeId, o.msemr_valueboolean AS isOverSession
+     FROM msemr_observation o
+     WHERE o.kvt_encounterservice_id = ? AND o.kvt_target_id IS NOT NULL AND ${holdsOccurrenceSql('o')}`,
+    [sessionId],
+  );
+  const recorded = new Map(rows.map((row) => [row.id, row]));
+  return targets.map((target) => {
+    const measure = recorded.get(combineGuids(target.goalId, sessionId).toLowerCase());
+    return measure ? { ...target, ...recordedSettings(target, measure) } : target;
+  });
+}
+
+function recordedSettings(
+  target: SessionSkillTarget | SessionBehaviorTarget,
+  { codeId, isOverSession }: RecordedMeasure,
+) {
+  const form = measureFormOfObservation(codeId);
+  // Trials have one code, whether they are prompted or not: they count together.
+  const isOtherMeasure = form !== null && !FORMS[form].storedCodes.includes(target.fomCode ?? '');
+  return {
+    ...(isOtherMeasure && {
+      fomCode: FORMS[form].storedCodes[0] ?? null,
+      isConfigured: true,
+      nextMeasure: formOfMeasureLabel(target.fomCode ?? ''),
+    }),
+    ...(DURATION_TYPES[codeId] && { durationType: DURATION_TYPES[codeId] }),
+    ...(RATE_PERIODS[codeId] && { ratePeriod: RATE_PERIODS[codeId] }),
+    ...(form === 'rate' && isOverSession !== null && { isRateSessionDuration: isTrueLike(isOverSession) }),
+  };
+}
