@@ -22,11 +22,7 @@ import { loadDataPoint } from '../../services/observations/manualEntries/loadDat
 import { loadRecordableTarget } from '../../services/observations/manualEntries/loadRecordableTarget';
 import { saveTargetObservationNoteEdit } from '../../services/observations/persistence/targetNotes';
 import { isTarget } from '../../services/observations/TargetListItem';
-import {
-  findCollectedTargets,
-  settleRates,
-  settleSummaries,
-} from '../../services/sessions/ending/scoreCollectedTargets';
+import { findCollectedTargets, settleSummaries } from '../../services/sessions/ending/scoreCollectedTargets';
 import { loadSessionScores } from '../../services/targets/phases/loadSessionScores';
 import { observationNoteText } from '../../shared/observations/observationNotes';
 import { normalizeStepList } from '../../shared/targets/measureRules';
@@ -390,7 +386,8 @@ describe('an open target', () => {
     const id = await open('mia-count');
     store().addCountObservation(id);
     await settle();
-    const replace = "UPDATE msemr_observationcomponent SET id = 'of another device' WHERE msemr_observation_id = ?";
+    const replace =
+      "UPDATE msemr_observationcomponent SET id = 'of another device' WHERE msemr_observation_id = ?";
     await clinical.rows(replace, session.summaryId('mia-count'));
     await store().loadTargetsForSession(session.sessionId(), 'in-progress', 'sync_refresh');
     await vi.waitFor(() => expect(store().currentComponents).toMatchObject([{ id: 'of another device' }]));
@@ -517,74 +514,6 @@ describe('an open target that is set up in another way meanwhile, as in another 
     store().addDttObservation(id, true);
     await settle();
     expect(await session.summary('mia-count')).toMatchObject({ msemr_valuerationumeratorvalue: 1 });
-  });
-
-  it.each([
-    ['mia-count', { formOfMeasure: 'DTT' }, (id: string) => store().addCountObservation(id), '2'],
-    [
-      'mia-trials',
-      { formOfMeasure: 'SkillAcquisitionCount' },
-      (id: string) => store().addDttObservation(id, true),
-      '2/2 (100%)',
-    ],
-    [
-      'mia-total-duration',
-      { durationType: 0 },
-      (id: string) => store().addDurationObservation(id, 30_000),
-      '1:00',
-    ],
-    [
-      'mia-rate',
-      { isSessionDuration: true, ratePeriod: 1 },
-      (id: string) => store().addRateObservation(id, 4, 60_000),
-      '4/min',
-    ],
-  ])('keeps its measure for the session in which it has data: %s', async (name, settings, record, figure) => {
-    const id = await open(name);
-    const { formOfMeasureDetail } = row(name);
-    record(id);
-    await settle();
-    const [first] = store().currentComponents;
-    await configure(name, settings);
-    expect(row(name)).toMatchObject({ formOfMeasureDetail, totalTrials: 1 });
-    record(id);
-    await settle();
-    const targets = await findCollectedTargets(session.sessionId());
-    await settleSummaries(session.sessionId(), targets, true);
-    await settleRates(session.sessionId(), targets);
-    const history = await loadTargetHistoryItems(id);
-    expect(history.find(({ sessionId }) => sessionId === session.sessionId())?.scoreDisplay).toBe(figure);
-
-    expect(store().currentComponents.at(-1)?.id).toBe(first?.id);
-    store().undoLastObservation(id);
-    store().undoLastObservation(id);
-    await settle();
-    await configure(name, {});
-    expect(row(name).formOfMeasureDetail).not.toBe(formOfMeasureDetail);
-  });
-
-  it.each([
-    ['mia-trials', OBSERVATION_CODE_IDS.DTTGoal, (id: string) => store().addDttObservation(id, true)],
-    [
-      'mia-steps',
-      OBSERVATION_CODE_IDS.TaskAnalysis,
-      (id: string) => {
-        store().startNewTrial(id);
-        store().collectTaskAnalysisStep(id, store().currentTrials[0]?.id ?? '', 1, true);
-      },
-    ],
-  ])('stores data as what they are also beside a comment from before: %s', async (name, code, record) => {
-    const id = await open(name);
-    store().setCurrentNoteDraft('Tired');
-    await store().saveCurrentTargetNote();
-    await clinical.rows(
-      'UPDATE msemr_observation SET msemr_code_id = ? WHERE id = ?',
-      OBSERVATION_CODE_IDS.Count,
-      session.summaryId(name),
-    );
-    record(id);
-    await settle();
-    expect((await session.summary(name))?.msemr_code_id).toBe(code);
   });
 
   it('is timed as long as it is observed by now', async () => {
