@@ -20,6 +20,8 @@ import { requireTarget } from '../../queries/targets/requireTarget';
 import { mergeEditedText } from '../../shared/edits/mergeEdit';
 import { parseUtcMs } from '../../shared/time/dates';
 import { requireOpenRecord } from '../observations/persistence/requireOpenRecord';
+import { syncService } from '../sync/syncService';
+import { isFinishedElsewhere } from './isFinishedElsewhere';
 
 export interface AbcSelection {
   readonly optionId: string;
@@ -115,7 +117,12 @@ export function deleteAbcObservation(observationId: string): Promise<void> {
  * False, and it stays, when it was finished meanwhile: on another device or in another tab. Throws `SubmittedMeanwhileError` once
  * its session has been submitted.
  */
-export function discardUnfinishedObservation(observationId: string): Promise<boolean> {
+export async function discardUnfinishedObservation(observationId: string): Promise<boolean> {
+  if (await isFinishedElsewhere(observationId)) {
+    // Until then it goes on holding up the end of the session.
+    syncService.sync('abc-finished-elsewhere').catch(() => undefined);
+    return false;
+  }
   return changeAndSend(async (tx) => {
     const [stored] = await tx.executeSql<{ isUnfinished: number; sessionId: string | null }>(
       `SELECT ${hasObservationStatusSql('o', 'preliminary')} AS isUnfinished, o.kvt_encounterservice_id AS sessionId
