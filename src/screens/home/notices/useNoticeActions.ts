@@ -38,9 +38,13 @@ export function useNoticeActions(): NoticeActions {
     if (syncsFirst(sync)) await sync.triggerSync();
     await load();
   };
+  const actions: Readonly<Record<HomeNotice['action'], { run(): Promise<void>; isBusy: boolean }>> = {
+    retry: { run: retry, isBusy: isRetrying },
+    switchBack: { run: switchBack, isBusy: isSwitching },
+  };
   return {
-    run: useEventCallback((action) => (action === 'switchBack' ? switchBack() : retry())),
-    isBusy: (action) => (action === 'switchBack' ? isSwitching : isRetrying),
+    run: useEventCallback((action) => actions[action].run()),
+    isBusy: (action) => actions[action].isBusy,
   };
 }
 
