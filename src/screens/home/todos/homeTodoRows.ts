@@ -6,6 +6,8 @@ import type { AbcReviewQueueItem } from '../../../services/behaviors/abcReviewIt
 import { formatObservationCount } from '../../../services/observations/abcMeasureRules';
 import type { Session } from '../../../services/sessions/list/Session';
 import {
+  type IncompleteReason,
+  NO_NARRATIVE_REASON,
   NO_SESSION_DATA_REASON,
   SHORT_NARRATIVE_REASON,
 } from '../../../services/sessions/status/noteCompleteness';
@@ -18,6 +20,12 @@ import type { HomeTodoRow, SessionTab } from './HomeTodoGroup';
 
 const CALENDAR_DAY = /^\d{4}-\d{2}-\d{2}$/;
 const UNKNOWN_CLIENT = 'Client not on this device';
+/** What is to be done about a session that lacks something, and on which tab. */
+const REMEDIES: Readonly<Record<IncompleteReason, readonly [action: string, tab: SessionTab]>> = {
+  [NO_SESSION_DATA_REASON]: ['Add data', 'observations'],
+  [NO_NARRATIVE_REASON]: ['Start note', 'session-note'],
+  [SHORT_NARRATIVE_REASON]: ['Finish note', 'session-note'],
+};
 
 /** "1 patient", "3 patients". */
 export const countLabel = (count: number, word: string): string =>
@@ -50,14 +58,8 @@ export function sessionTodoRow(
 
 export function incompleteSessionTodoRow(session: Session, isOverdue: boolean): HomeTodoRow {
   const alert = isOverdue ? { alert: true } : {};
-  switch (session.incompleteReason) {
-    case NO_SESSION_DATA_REASON:
-      return sessionTodoRow(session, 'Add data', 'observations', alert);
-    case SHORT_NARRATIVE_REASON:
-      return sessionTodoRow(session, 'Finish note', 'session-note', alert);
-    default:
-      return sessionTodoRow(session, 'Start note', 'session-note', alert);
-  }
+  const [action, tab] = REMEDIES[session.incompleteReason ?? NO_NARRATIVE_REASON];
+  return sessionTodoRow(session, action, tab, alert);
 }
 
 export function supervisorSignatureTodoRow(row: SignatureQueueRow): HomeTodoRow {

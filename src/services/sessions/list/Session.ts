@@ -3,6 +3,7 @@
 import type { ServiceChainGap } from '../../../queries/sessions/serviceChainGapSql';
 import type { ServiceKind, SessionStatus } from '../../../shared/sessions/sessionStatusTypes';
 import type { StoredOption } from '../../../shared/text/optionLabels';
+import type { IncompleteReason } from '../status/noteCompleteness';
 
 /** What the stored row alone says. Times are ISO texts in UTC. */
 export interface ListedSession {
@@ -48,8 +49,7 @@ export interface ListedSession {
 }
 
 export interface Session extends ListedSession {
-  /** Completes the sentence "This session is incomplete …". */
-  incompleteReason?: string;
+  incompleteReason?: IncompleteReason;
   narrativeText?: string;
   narrativeJson?: string;
   /** Absent until the session has started, and while visits aren't verified by location. */

@@ -10,18 +10,23 @@ export const NO_SESSION_DATA_REASON =
   'because there is no session data. You can manually enter data on the observations tab.';
 export const NO_NARRATIVE_REASON =
   'because there is no session note. You can complete it on the session note tab.';
-export const SHORT_NARRATIVE_REASON = 'because there are less than 100 characters of session notes.';
+export const SHORT_NARRATIVE_REASON =
+  `because there are less than ${MINIMUM_SESSION_NOTES_CHARACTERS} characters of session notes.` as const;
+
+/** What a session can lack. Each completes the sentence "This session is incomplete …". */
+export type IncompleteReason =
+  typeof NO_SESSION_DATA_REASON | typeof NO_NARRATIVE_REASON | typeof SHORT_NARRATIVE_REASON;
 
 export interface Completeness {
   readonly hasNoData: boolean;
   readonly hasRequiredData: boolean;
-  /** Completes the sentence "This session is incomplete …". */
-  readonly incompleteReason: string;
+  /** Empty where nothing is needed. */
+  readonly incompleteReason: IncompleteReason | '';
 }
 
 export interface DataStatus {
   readonly status: 'scheduled' | 'ready-to-submit' | 'incomplete';
-  readonly reason?: string;
+  readonly reason?: IncompleteReason;
 }
 
 export function noteCompleteness(
@@ -52,5 +57,5 @@ export function statusFromData(startDate: string, data: Completeness, isTouched:
   if (isLater || (isToday(start) && data.hasNoData && !isTouched)) return { status: 'scheduled' };
   return data.hasRequiredData
     ? { status: 'ready-to-submit' }
-    : { status: 'incomplete', reason: data.incompleteReason };
+    : { status: 'incomplete', reason: data.incompleteReason || undefined };
 }
