@@ -20,6 +20,9 @@ export function formatTime(value: string): string {
   return formatOr(value, readStored(value), TIME_FORMAT, 'formatTime: unparseable date string');
 }
 
+/** Tells a session from the others of its day. */
+export const formatDayAndTime = (value: string): string => formatDate(value, "EEEE, MMM d 'at' h:mm a");
+
 /** Unlike `formatDate`, a time without a zone is local. */
 export function formatLongDate(value: string): string {
   return formatOr(value, parseISO(value), LONG_DATE_FORMAT, 'formatLongDate');

@@ -1,7 +1,7 @@
 // Tells the author of a session note that another device's has taken its place. The words are kept, and shown with the
 // session's note until somebody has decided about them.
 import { databaseService } from '../../database/databaseService';
-import { formatDate } from '../../ground/dates/formatDates';
+import { formatDayAndTime } from '../../ground/dates/formatDates';
 import { logger } from '../../ground/logger/logger';
 import { markToldOfReplacedNotes, readUntoldReplacedNotes } from '../../queries/notes/replacedNotes';
 import { createSerialQueue } from '../../shared/calls/createSerialQueue';
@@ -18,7 +18,7 @@ async function tellOfAll(): Promise<void> {
     // Once the transaction is through in which the note was replaced.
     const untold = await databaseService.readUnderWriteLock(readUntoldReplacedNotes);
     for (const startsAt of new Set(untold.map((note) => note.startsAt))) {
-      const time = startsAt ? ` of ${formatDate(startsAt, "EEEE, MMM d 'at' h:mm a")}` : '';
+      const time = startsAt ? ` of ${formatDayAndTime(startsAt)}` : '';
       postRefusalNotice(
         `Another note was saved for your session${time} in the meantime. ` +
           'What you wrote is kept: open the session note to see it.',

@@ -1,7 +1,7 @@
 // Tells the user once whether the signatures of submitted sessions reached the organisation.
 
 import { databaseService } from '../../database/databaseService';
-import { formatDate } from '../../ground/dates/formatDates';
+import { formatDayAndTime } from '../../ground/dates/formatDates';
 import { logger } from '../../ground/logger/logger';
 import { joinWithAnd } from '../notes/narrative/textRules';
 import { postRefusalNotice, postSyncNotice } from '../sync/status/syncNotices';
@@ -15,11 +15,9 @@ interface WatchedSignatures {
   readonly attestationIds: readonly string[];
   /** The connection on which they were written. */
   readonly generation: number;
-  /** The session's date as the user saw it. */
+  /** The day and time of the session: there may be several a day. */
   readonly label: string | null;
 }
-
-const SESSION_DAY = 'EEEE, MMM d';
 
 const log = logger.child('SignatureDeliveryNotices');
 let watched: WatchedSignatures[] = [];
@@ -42,7 +40,7 @@ export async function watchWaitingSignatures(): Promise<void> {
     const waiting = await listWaitingSubmitSignatures();
     const known = new Set(watched.flatMap(({ attestationIds }) => attestationIds));
     for (const { id, startsAt } of waiting.filter(({ id }) => !known.has(id))) {
-      watchSignatureDelivery([id], connectionGeneration, startsAt && formatDate(startsAt, SESSION_DAY));
+      watchSignatureDelivery([id], connectionGeneration, startsAt && formatDayAndTime(startsAt));
     }
   } catch (error) {
     log.note('could not read which signatures still wait', error);

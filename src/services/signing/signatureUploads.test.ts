@@ -152,7 +152,9 @@ describe('a signature', () => {
     server.control.addRule({ match: { path: '/api/v1/pull/attestations' }, do: refused });
     await window.push();
     await drain();
-    expect(notices).toEqual([expect.stringMatching(/^Signatures not accepted for the session on \w+day, /)]);
+    expect(notices).toEqual([
+      expect.stringMatching(/^Signatures not accepted for the session on \w+day, .* at /),
+    ]);
     await watchWaitingSignatures();
     await drain();
     expect(notices).toHaveLength(1);

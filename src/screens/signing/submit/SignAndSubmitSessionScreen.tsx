@@ -6,7 +6,7 @@ import { useConnectivity } from '../../../components/hooks/useConnectivity';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { useReadableColumnStyle } from '../../../components/page/layoutHooks';
 import { ModalToastHost } from '../../../components/toasts/ModalToastHost';
-import { formatDate } from '../../../ground/dates/formatDates';
+import { formatDate, formatDayAndTime } from '../../../ground/dates/formatDates';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import { EDGE_TO_EDGE } from '../../../ground/theme/edgeToEdge';
 import { CARD_AREA_STYLE } from '../../../ground/theme/layoutConstants';
@@ -70,7 +70,7 @@ function SignAndSubmit({ sessionId }: { readonly sessionId: string }) {
   const { isSubmitting, hasTried, submit } = useSessionSubmit({
     sessionId,
     isConnected,
-    dateLabel,
+    sessionLabel: start ? formatDayAndTime(start) : null,
     times,
     signatures: isSigningOn ? signatures : null,
     onChanged: setChange,

@@ -30,8 +30,8 @@ import type { SubmitSignatures } from './useSubmitSignatures';
 export interface SessionSubmitOptions {
   readonly sessionId: string;
   readonly isConnected: boolean;
-  /** The session's date as the user sees it. */
-  readonly dateLabel: string | null;
+  /** Names the session in the notice that may follow. */
+  readonly sessionLabel: string | null;
   /** As the screen shows them; null until the session is read. */
   readonly times: string | null;
   /** Null where notes aren't signed. */
@@ -150,7 +150,7 @@ async function submitAndSign(
   trackCommand(submitting);
   const stored = await submitting;
   if (!signatures || !stored) return 'delivered';
-  const outcome = await deliverSignatures(sessionId, stored.ids, options.dateLabel);
+  const outcome = await deliverSignatures(sessionId, stored.ids, options.sessionLabel);
   signatures.forget();
   signatures.audit.recorded(stored.drawn.caregiver?.capture ?? null);
   return outcome;
@@ -176,7 +176,7 @@ async function submitAndStore(
 
 /** The provider has signed there; what a caregiver has signed for the same note here, nobody else has. */
 async function endSubmittedElsewhere(options: SessionSubmitOptions, checkAccount: () => void): Promise<void> {
-  const { sessionId, isConnected, signatures, dateLabel, hasNoteChanged } = options;
+  const { sessionId, isConnected, signatures, sessionLabel, hasNoteChanged } = options;
   log.note('Sign & Submit: the session was submitted elsewhere');
   const texts = ['This session was submitted in the meantime, from another tab or device.'];
   if (signatures) {
@@ -185,7 +185,7 @@ async function endSubmittedElsewhere(options: SessionSubmitOptions, checkAccount
       caregiver !== null && ((isConnected && (await hasNoteChanged())) || (await hasOtherTimes(options)));
     checkAccount();
     const ids = await storeSubmitSignatures(sessionId, isOtherNote ? {} : { caregiver });
-    void deliverSignatures(sessionId, ids, dateLabel);
+    void deliverSignatures(sessionId, ids, sessionLabel);
     signatures.forget();
     signatures.audit.recorded(isOtherNote ? null : (caregiver?.capture ?? null));
     if (caregiver) texts.push(isOtherNote ? CAREGIVER_DROPPED_TEXT : CAREGIVER_SENT_TEXT);

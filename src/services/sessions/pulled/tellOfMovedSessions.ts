@@ -2,7 +2,7 @@
 // but whoever holds it can tell, and what was recorded is dated to a day that is still to come.
 import { endOfDay } from 'date-fns';
 import { databaseService } from '../../../database/databaseService';
-import { formatDate } from '../../../ground/dates/formatDates';
+import { formatDate, formatDayAndTime } from '../../../ground/dates/formatDates';
 import { logger } from '../../../ground/logger/logger';
 import { presentTime } from '../../../ground/platform/serverClock';
 import { IS_NOT_HANDED_IN_SQL } from '../../../queries/sessions/sessionListSql';
@@ -17,7 +17,6 @@ interface MovedSession {
 }
 
 const DAY = 'EEEE, MMM d';
-const TIME = `${DAY} 'at' h:mm a`;
 
 const log = logger.child('MovedSessions');
 const told = new Set<string>();
@@ -40,7 +39,7 @@ export async function tellOfMovedSessions(): Promise<void> {
       if (told.has(move)) continue;
       told.add(move);
       postRefusalNotice(
-        `Your session of ${formatDate(begunAt, TIME)} has been moved to ${formatDate(startsAt, DAY)}, although it had begun. ` +
+        `Your session of ${formatDayAndTime(begunAt)} has been moved to ${formatDate(startsAt, DAY)}, although it had begun. ` +
           'What you recorded is kept. Please put its date right before it is submitted, or ask your agency to.',
       );
     }
