@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
 import { PracticeDevice } from './PracticeDevice';
 import { type PracticeServer, startPracticeServer } from './startPracticeServer';
+import { PULLED_TABLES } from './store/tables';
 
 let server: PracticeServer;
 let device: PracticeDevice;
@@ -20,7 +21,7 @@ const stored = (table: string, name: string) => server.control.row('north', tabl
 
 it('signs in, pulls every table, writes on both paths, meets a conflict and reads the change back', async () => {
   const tables = await device.pull();
-  expect(tables.size).toBe(54);
+  expect([...tables.keys()]).toEqual(PULLED_TABLES);
   expect([...tables.values()].every((table) => table.isDone)).toBe(true);
   expect(tables.get('msemr_coverage')?.rows[0]).toMatchObject({ msemr_subscriberid: 'PRAC-001' });
   const key = await (await device.platform('/api/user/databaseKey')).json();
