@@ -1,4 +1,5 @@
-// What the home screen says in the place of its to-dos, and which of it applies.
+// What the home screen says in the place of its to-dos, and which of it applies. What is told on whichever screen the user is
+// goes through `syncNotices`.
 import { keepSyncingBannerTitle } from '../../../services/auth/identity/emailVerificationTexts';
 import type { PullRefusalKind } from '../../../services/sync/cycle/pullRefusal';
 import type { HomeDashboardFields } from '../../../stores/home/HomeDashboardState';

@@ -1,5 +1,5 @@
-// Sorts the fields that an agency configured into the places where the profile shows them. What the learner's own record
-// already shows is left out.
+// Sorts the fields that an agency configured into the places where the profile shows them: a new one appears by itself, to be
+// read only. What the learner's own record (`getStudentById`) already shows is left out.
 import type {
   ClientProfileFieldValue,
   ClientProfileItem,

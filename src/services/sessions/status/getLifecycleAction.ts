@@ -93,6 +93,7 @@ function canStart(input: LifecycleInput, rawStatus: string): boolean {
   return Boolean(isTimed || isDirectTreatmentClass(encounterClass) || input.isEvvSession);
 }
 
+/** The session's screen also offers it for whatever is ready and validated: what forbids a submit stands in `submitNotice`. */
 function canSignAndSubmit(input: LifecycleInput, rawStatus: string): boolean {
   const { isOwner = true, isSubmitSessionEnabled = true, status, encounterClass } = input;
   return (

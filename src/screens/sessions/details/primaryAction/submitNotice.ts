@@ -1,4 +1,6 @@
-// Why a session can't be signed or started now, as the banner of its screen says it.
+// Why a session can't be signed or started now, as the banner of its screen says it; for as long as there is a reason, "Sign &
+// Submit" is locked. What a session has to hold stands in `noteCompleteness`, what is asked once the button is pressed in
+// `SubmitFlow`, and what is checked right before the session is sent in `SubmitEncounterService`.
 import { signInAsToContinueMessage } from '../../../../services/auth/identity/SignInNeededError';
 import { isBeforeToday } from '../../../../services/observations/collectionGating';
 import {
