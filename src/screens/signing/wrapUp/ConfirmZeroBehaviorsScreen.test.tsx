@@ -175,6 +175,22 @@ describe('while a sync brings what a colleague has recorded', () => {
     expect(await entries(COUNT)).toHaveLength(total);
     expect(await summary(COUNT)).toMatchObject({ msemr_valuetypequantityvalue: total });
   });
+
+  it('keeps the values that were given for the same behaviors', async () => {
+    open({ endsSession: true });
+    await give('Total Count', 'Select count', '3');
+    await give('Total Duration', 'minutes', '1');
+    await act(async () => {
+      store().addInlineCountObservation(clinical.id(COUNT));
+      store().addInlineDurationObservation(clinical.id(DURATION), 30_000);
+      await settle();
+    });
+    await press('Confirm');
+    await screen.findByText(/"initialTab":"general"/);
+    expect(await entries(COUNT)).toHaveLength(3);
+    const seconds = (await entries(DURATION)).map((entry) => entry.msemr_valuequantityvalue);
+    expect(seconds).toEqual([30, 60]);
+  });
 });
 
 it('counts nothing twice when the end has to be tried again', async () => {

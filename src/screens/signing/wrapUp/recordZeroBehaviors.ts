@@ -33,18 +33,25 @@ export async function recordZeroBehaviors(
   const encounterServiceId = requireLoaded(sessionId);
   const store = useDataCollectionStore.getState();
   const targets = new Map(rows.filter(isStillAsked).map((row) => [row, findTarget(row)]));
-  const confirmations = [];
-  for (const [row, target] of targets) {
-    if (row.value > 0) recordValue(row, target);
-    else if (isUnconfirmedZeroBehavior(target)) confirmations.push(store.confirmZeroBehaviors(row.id));
+  const readMissing = () => {
+    const given = [...targets].filter(([{ value }]) => value > 0);
+    return Promise.all(
+      given.map(async ([row, target]) => ({
+        row,
+        entries: await countMissing(encounterServiceId, row, target),
+      })),
+    );
+  };
+  for (const { row, entries } of await readMissing()) {
+    for (let entry = 0; entry < entries; entry += 1) if (!recordEntry(row)) throw accountIsClosing();
   }
-  const confirmed = await Promise.all(confirmations);
-  await store.awaitPendingWrites();
-  const recorded = [...targets].filter(([{ value }]) => value > 0);
-  const stored = await Promise.all(
-    recorded.map(([row, target]) => isStored(encounterServiceId, row, target)),
+  const unconfirmed = [...targets].filter(
+    ([{ value }, target]) => value === 0 && isUnconfirmedZeroBehavior(target),
   );
-  if (!confirmed.includes('notStored') && !stored.includes(false)) return;
+  const confirmed = await Promise.all(unconfirmed.map(([{ id }]) => store.confirmZeroBehaviors(id)));
+  await store.awaitPendingWrites();
+  const missing = await readMissing();
+  if (!confirmed.includes('notStored') && missing.every(({ entries }) => entries === 0)) return;
   throw isCommandAdmissionClosed() ? accountIsClosing() : new Error('Not every behaviour could be stored.');
 }
 
@@ -101,9 +108,27 @@ function entriesOf(row: ZeroBehaviorRow): number {
   return entry === 'episode' || entry === 'period' ? 1 : row.value;
 }
 
-function recordValue(row: ZeroBehaviorRow, { totalTrials }: TargetListItem): void {
-  for (let entry = totalTrials; entry < entriesOf(row); entry += 1) {
-    if (!recordEntry(row)) throw accountIsClosing();
+/** A colleague's counts are a part of what happened; a time or a rate of theirs is another one. */
+async function countMissing(
+  sessionId: string,
+  row: ZeroBehaviorRow,
+  target: TargetListItem,
+): Promise<number> {
+  const { components, summary } = await loadRecordedTarget(sessionId, target);
+  const { value, ratePeriod } = row;
+  switch (measureOf(row).entry) {
+    case 'episode':
+      return components.some(({ durationMs }) => durationMs === value * MS_PER_SECOND) ? 0 : 1;
+    case 'period':
+      return components.some((entry) => entry.value === value && entry.durationMs === PERIOD_MS[ratePeriod])
+        ? 0
+        : 1;
+    case 'trial':
+    case 'promptedTrial':
+    case 'steps':
+    case 'choices':
+    case 'event':
+      return Math.max(0, value - summary.totalTrials);
   }
 }
 
@@ -125,12 +150,6 @@ function recordEntry(row: ZeroBehaviorRow): boolean {
       store.addInlineCountObservation(id);
       return true;
   }
-}
-
-/** What the list shows may still have to be taken back. */
-async function isStored(sessionId: string, row: ZeroBehaviorRow, target: TargetListItem): Promise<boolean> {
-  const { summary } = await loadRecordedTarget(sessionId, target);
-  return summary.totalTrials >= entriesOf(row);
 }
 
 const accountIsClosing = () => new CommandAdmissionClosedError(commandAdmissionClosedReason() ?? undefined);

@@ -41,9 +41,12 @@ export function nextZeroBehaviorRows(
   current: readonly ZeroBehaviorRow[] | null,
   targets: readonly TargetListItem[],
 ): readonly ZeroBehaviorRow[] {
-  const behaviors = targets.filter(isUnconfirmedZeroBehavior);
   const given = (id: string, kind: TargetListItem['formOfMeasureDetail']) =>
     current?.find((row) => row.id === id && row.formOfMeasureDetail === kind);
+  const behaviors = targets.filter(
+    (target) =>
+      isUnconfirmedZeroBehavior(target) || (given(target.id, target.formOfMeasureDetail)?.value ?? 0) > 0,
+  );
   const isSame =
     current?.length === behaviors.length &&
     behaviors.every(({ id, formOfMeasureDetail }) => given(id, formOfMeasureDetail));
