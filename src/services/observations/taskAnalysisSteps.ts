@@ -34,6 +34,10 @@ export const isAnswered = ({ result }: Pick<TaskAnalysisStepAnswer, 'result'>): 
 export const hasBegun = ({ steps }: Pick<TaskAnalysisTrial, 'steps'>): boolean =>
   steps.length === 0 || steps.some(isAnswered);
 
+/** It goes on with the steps with which it was begun. */
+export const isBeingAnswered = ({ status, steps }: Pick<TaskAnalysisTrial, 'status' | 'steps'>): boolean =>
+  status === 'in-progress' && steps.some(isAnswered);
+
 /** Of answers given at the same time the one further down the list. */
 export function latestAnsweredStep(
   steps: readonly TaskAnalysisStepAnswer[],

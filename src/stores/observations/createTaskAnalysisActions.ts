@@ -47,12 +47,13 @@ interface OpenTrial {
 export const createTaskAnalysisActions = (store: DataCollectionStore): TaskAnalysisActions => ({
   startNewTrial(targetId) {
     const { currentTrials } = store.getState();
-    const target = findOpenTarget(store, targetId);
-    if (!target) return;
+    const open = findOpenTarget(store, targetId);
+    if (!open) return;
+    const target = { ...open, ...stepsByNow(store, targetId) };
     const trial = createTrial(target, currentTrials, 'in-progress');
     const source = currentTrials.findLast(({ status }) => status !== 'incomplete');
     const steps = source ? withHints(trial.steps, source) : trial.steps;
-    store.setState({ currentTrials: [{ ...trial, steps }, ...currentTrials] });
+    store.setState({ currentTarget: target, currentTrials: [{ ...trial, steps }, ...currentTrials] });
   },
 
   collectTaskAnalysisStep(targetId, trialId, stepNumber, answer, promptLevelId) {
@@ -90,6 +91,12 @@ export const createTaskAnalysisActions = (store: DataCollectionStore): TaskAnaly
     });
   },
 });
+
+/** A supervisor may have changed them while the last trial was being answered. */
+function stepsByNow(store: DataCollectionStore, targetId: string) {
+  const { taskAnalysisSteps, taAllSteps } = findListRow(store, targetId) ?? {};
+  return taskAnalysisSteps && { taskAnalysisSteps, taAllSteps };
+}
 
 // --- Answering ------------------------------------------------------------------------------------
 

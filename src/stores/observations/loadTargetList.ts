@@ -13,7 +13,7 @@ import { awaitDataCollectionWrites } from '../../services/observations/persisten
 import { hydrateListItems } from '../../services/observations/summaries/hydrateListItems';
 import type { SessionListItem } from '../../services/observations/TargetListItem';
 import { isTaskAnalysis } from '../../services/observations/targetRules';
-import { hasBegun } from '../../services/observations/taskAnalysisSteps';
+import { isBeingAnswered } from '../../services/observations/taskAnalysisSteps';
 import type { SessionStatus } from '../../shared/sessions/sessionStatusTypes';
 import { useAuthStore } from '../auth/useAuthStore';
 import type { DataCollectionStore, TargetListTrigger } from './DataCollectionState';
@@ -151,7 +151,8 @@ function followListRow(store: DataCollectionStore): void {
     row.taskAnalysisSteps !== undefined &&
     JSON.stringify(row.taskAnalysisSteps) !== JSON.stringify(open.taskAnalysisSteps);
   const isOutdated =
-    row.formOfMeasureDetail !== open.formOfMeasureDetail || (hasOtherSteps && !currentTrials.some(hasBegun));
+    row.formOfMeasureDetail !== open.formOfMeasureDetail ||
+    (hasOtherSteps && !currentTrials.some(isBeingAnswered));
   if (isOutdated) {
     void loadTargetDetail(store, row.id);
     return;

@@ -531,7 +531,7 @@ describe('an open target that is set up in another way meanwhile, as in another 
     expect(store().currentTarget?.taskAnalysisSteps).toEqual(steps);
   });
 
-  it('asks for the steps that it has by now, until a trial has begun', async () => {
+  it('asks for the steps that it has by now, but in a trial that is being answered', async () => {
     const id = await open('mia-steps');
     store().startNewTrial(id);
     const rename = (text: string) =>
@@ -549,6 +549,22 @@ describe('an open target that is set up in another way meanwhile, as in another 
     await rename('Open the tap');
     await configure('mia-steps', {});
     expect(store().currentTrials).toBe(currentTrials);
+
+    const answerOthers = () => {
+      const [trial] = store().currentTrials;
+      for (const { stepNumber } of trial?.steps ?? [])
+        store().collectTaskAnalysisStep(id, trial?.id ?? '', stepNumber, true);
+    };
+    answerOthers();
+    store().startNewTrial(id);
+    expect(store().currentTrials[0]?.steps[0]?.description).toBe('Open the tap');
+    answerOthers();
+    await settle();
+    await rename('Close the tap');
+    await configure('mia-steps', {});
+    expect(store().currentTrials).toHaveLength(2);
+    store().startNewTrial(id);
+    expect(store().currentTrials[0]?.steps[0]?.description).toBe('Close the tap');
   });
 });
 
