@@ -33,12 +33,13 @@ export function scoredQuantitySql(alias: string): string {
     ofEntries(
       `round(${periodSeconds}.0 * SUM(c.msemr_valuequantityvalue) / SUM(c.msemr_valuerationumerator), 2)`,
     );
+  const duration = `CASE ${code} WHEN '${TotalDuration}' THEN ${ofEntries('SUM(c.msemr_valuequantityvalue)')}
+    WHEN '${AverageDuration}' THEN ${ofEntries('CAST(AVG(c.msemr_valuequantityvalue) AS INTEGER)')} END`;
   return `CASE WHEN ${isUnscoredRateSql(alias)}
       THEN CASE ${code} WHEN '${RatePerHour}' THEN ${rate(3_600)} ELSE ${rate(60)} END
     WHEN ${isUnscoredSql(alias, Count)} THEN ${ofEntries('count(*)')}
-    ELSE COALESCE(${alias}.msemr_valuetypequantityvalue, ${alias}.kvtemr_valueinteger, CASE ${code}
-      WHEN '${TotalDuration}' THEN ${ofEntries('SUM(c.msemr_valuequantityvalue)')}
-      WHEN '${AverageDuration}' THEN ${ofEntries('CAST(AVG(c.msemr_valuequantityvalue) AS INTEGER)')} END) END`;
+    WHEN ${isUnscoredSql(alias, TotalDuration, AverageDuration)} THEN ${duration}
+    ELSE COALESCE(${alias}.msemr_valuetypequantityvalue, ${alias}.kvtemr_valueinteger, ${duration}) END`;
 }
 
 /**

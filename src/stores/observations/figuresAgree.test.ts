@@ -276,7 +276,7 @@ async function expectOneFigure(measures: Readonly<Record<string, Measure>>, isRu
 
 /** Until the end of the session a summary tells what the device knew that wrote it last. */
 async function rememberOneEntry(): Promise<void> {
-  const { Count, DTTGoal, Prompt } = OBSERVATION_CODE_IDS;
+  const { Count, DTTGoal, Prompt, TotalDuration, AverageDuration } = OBSERVATION_CODE_IDS;
   await clinical.rows(
     `UPDATE msemr_observation SET msemr_valueratiodenominatorvalue = 1 WHERE msemr_valueboolean = 1 OR msemr_code_id IN (?, ?)`,
     DTTGoal,
@@ -285,6 +285,13 @@ async function rememberOneEntry(): Promise<void> {
   await clinical.rows(
     'UPDATE msemr_observation SET msemr_valuetypequantityvalue = 1 WHERE msemr_code_id = ?',
     Count,
+  );
+  // Another device has stated that nothing happened in that hour.
+  await clinical.rows(
+    `UPDATE msemr_observation SET msemr_valuetypequantityvalue = 0, msemr_valuerationumeratorvalue = 1,
+       kvtemr_valueinteger = 3600 WHERE msemr_code_id IN (?, ?)`,
+    TotalDuration,
+    AverageDuration,
   );
 }
 
