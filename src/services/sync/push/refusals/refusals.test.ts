@@ -109,6 +109,23 @@ describe.each(PUSH_PATHS)('a session that was submitted elsewhere, through the %
     },
   );
 
+  it('tells whoever has corrected its times that they were not saved, and nobody else', async () => {
+    const id = window.id('session-ready');
+    const save = (fields: object) =>
+      window.databaseService.updateRecord('kvt_encounterassignment', id, { ...fields });
+    const before = await window.local('kvt_encounterassignment', id);
+    submitElsewhere();
+    await save({ kvt_periodstart: before?.kvt_periodstart, kvt_cancellationreason: 'Holiday' });
+    await window.push();
+    expect(notices).toEqual([]);
+    await save({ kvt_periodend: '2030-01-01T10:00:00Z' });
+    await window.push();
+    expect((await window.local('kvt_encounterassignment', id))?.kvt_periodend).toBe(before?.kvt_periodend);
+    expect(notices).toEqual([
+      expect.stringMatching(/^The times that this device had for the session of \w+day/),
+    ]);
+  });
+
   it('keeps a refused change until the server can tell what it holds', async () => {
     const { id } = await recordedObservation();
     await window.databaseService.updateRecord('msemr_observation', id, { kvtemr_valueinteger: 99 });

@@ -19,8 +19,13 @@ import { editOf, keepOwnNarrative } from '../../conflict/sessionNarrative';
 import { isDeletedRow } from '../../pull/requests/fetchReferencedRows';
 import { getColumnMap, getColumnTypes } from '../../pull/writes/columnMaps';
 import { markDroppedClinicalData } from '../../status/droppedClinicalData';
-import { notifyDataPointChangeRefused, notifyDataPointReverted } from '../../status/syncNotices';
+import {
+  notifyDataPointChangeRefused,
+  notifyDataPointReverted,
+  postRefusalNotice,
+} from '../../status/syncNotices';
 import type { RowPush } from '../PushContext';
+import { lostTimesNotice } from './lostTimesNotice';
 import {
   GONE_ON_SERVER,
   NO_SERVER_COPY,
@@ -49,6 +54,7 @@ export async function takeServerCopy(
     }
     const columnMap = await getColumnMap(table);
     const states: (ObservationState | null)[] = [];
+    let lostTimes: string | null = null;
     await databaseService.transaction(async (tx) => {
       context.beforeWrite();
       states.push(await readObservationState(tx, table, recordId));
@@ -56,7 +62,9 @@ export async function takeServerCopy(
       await writeServerCopy(tx, table, recordId, row, columnMap, getColumnTypes(table));
       await keepOwnNarrative(tx, table, local, editOf(change));
       states.push(await readObservationState(tx, table, recordId));
+      lostTimes = lostTimesNotice(table, local, await readRow(tx, table, recordId));
     });
+    if (lostTimes) postRefusalNotice(lostTimes);
     const [before, after] = states;
     const undone = before && after && exclusionTransitionBetween(before, after);
     if (undone) {
