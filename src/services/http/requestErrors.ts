@@ -50,6 +50,11 @@ export function isSignInNeededError(error: unknown): boolean {
   return nameOf(error) === 'SignInNeededError';
 }
 
+/** The server wanted a fresh token, and did nothing with the request. It was sent once. */
+export function isTokenLapsedError(error: unknown): boolean {
+  return nameOf(error) === 'NotReplayedError';
+}
+
 /** Log context that keeps an expected authentication failure a breadcrumb. */
 export function authFailureLogTags(error: unknown): LogContext[] {
   const isExpected =

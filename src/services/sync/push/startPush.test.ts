@@ -273,6 +273,16 @@ describe.each(PUSH_PATHS)('through the %s', (path) => {
     expect(window.remote('msemr_goal', goal)).toMatchObject({ kvt_instructions: 'Second' });
   });
 
+  it('sends newer content at once when all that became of the first request was a new token', async () => {
+    const goal = window.id('mia-count');
+    await window.databaseService.updateRecord('msemr_goal', goal, { kvt_instructions: 'First' });
+    server.control.setTokens({ expireAccess: true });
+    await window.push();
+    await window.databaseService.updateRecord('msemr_goal', goal, { kvt_instructions: 'Second' });
+    await window.push();
+    expect(window.remote('msemr_goal', goal)).toMatchObject({ kvt_instructions: 'Second' });
+  });
+
   it.each(FOREIGN_ANSWERS)('keeps the changes that a network answered with %s', async (_case, answer) => {
     server.control.addRule({ do: answer });
     const [removed] = await window.rows<{ id: string }>('SELECT id FROM kvt_goallifecycleactivity LIMIT 1');

@@ -5,6 +5,7 @@ import { isBrevanPushAccessDenied } from '../../../http/brevanPushErrors';
 import {
   isRetryableRequestError,
   isSignInNeededError,
+  isTokenLapsedError,
   isTransientServerError,
   PASSING_REFUSALS,
 } from '../../../http/requestErrors';
@@ -22,7 +23,7 @@ export type PushVerdict =
   | 'refused';
 
 export function pushVerdictOf(error: unknown): PushVerdict {
-  if (isSignInNeededError(error)) return 'passing';
+  if (isSignInNeededError(error) || isTokenLapsedError(error)) return 'passing';
   if (isRetryableRequestError(error)) return 'unanswered';
   if (isBrevanPushAccessDenied(error)) return 'gated';
   const { status = 0 } = (error as { response: { status?: number } }).response;
