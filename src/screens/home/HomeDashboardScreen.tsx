@@ -6,6 +6,7 @@ import { ScrollView, StyleSheet, View } from 'react-native';
 import { useShallow } from 'zustand/react/shallow';
 import { DesktopPageToolbar } from '../../components/headers/DesktopPageToolbar';
 import { HeaderActionButton } from '../../components/headers/HeaderActionButton';
+import { useConnectivity } from '../../components/hooks/useConnectivity';
 import { useOnForeground } from '../../components/hooks/useOnForeground';
 import { useOnSessionsChanged } from '../../components/hooks/useOnSessionsChanged';
 import { usePalette } from '../../components/hooks/usePalette';
@@ -102,6 +103,7 @@ function useHomeSituation() {
   // When the caregivers' queue was read isn't shown here.
   const home = useHomeDashboardStore(useShallow(({ caregiverSignaturesReadAt: _, ...shown }) => shown));
   const sync = useSyncStore(useShallow(listTrouble));
+  const isOffline = !useConnectivity();
   const isDataOutdated = useSyncStore(isOutdated);
   const isSyncing = useSyncStore((state) => isOutdated(state) && state.syncInFlight);
   const isSupportSession = useSupportSessionStore((state) => state.sessionId !== null);
@@ -113,6 +115,7 @@ function useHomeSituation() {
     ...home,
     ...sync,
     resendShown,
+    isOffline,
     isOutdated: isDataOutdated,
     isSyncing,
     todoTotal: total,

@@ -255,6 +255,7 @@ describe('what stands in the place of the to-dos', () => {
     pullRefusalEmail: null,
     pullRefusalLinkSent: true,
     resendShown: false,
+    isOffline: false,
     isOutdated: false,
     isSyncing: false,
     todoTotal: 0,
@@ -287,6 +288,13 @@ describe('what stands in the place of the to-dos', () => {
       testID: 'home-review-unreadable',
       body: 'The notes awaiting your signature couldn’t be checked either.',
     });
+  });
+
+  it('calls nothing up to date without a connection', () => {
+    const unread = { ...read, supervisorSignaturesUnreadable: true };
+    const bodyOf = (home: HomeSituation) => Object(chooseMainState(home)).body;
+    expect(bodyOf(unread)).toMatch(/up to date/);
+    expect(bodyOf({ ...unread, isOffline: true })).toMatch(/^You’re offline/);
   });
 
   it('is a banner while there are to-dos, for what only the user can mend', () => {

@@ -21,6 +21,7 @@ export interface HomeNotice {
 
 const RETRY = { tone: 'error', label: 'Try again', action: 'retry' } as const;
 const SIGNATURES_UNREADABLE_TOO = 'The notes awaiting your signature couldn’t be checked either.';
+const CHECKED_ONCE_ONLINE = 'You’re offline. They are checked once the connection is back.';
 const REST_IS_UP_TO_DATE = 'Everything else on your dashboard is up to date.';
 
 export const SYNC_FAILED_NOTICE: HomeNotice = {
@@ -99,6 +100,7 @@ export function syncRefusalNotice(
 
 export interface HomeSituation extends Omit<HomeDashboardFields, 'caregiverSignaturesReadAt'>, SyncTrouble {
   readonly resendShown: boolean;
+  readonly isOffline: boolean;
   readonly isOutdated: boolean;
   readonly isSyncing: boolean;
   readonly todoTotal: number;
@@ -126,7 +128,11 @@ export function chooseMainState(home: HomeSituation): HomeMainState {
       ? { ...REVIEW_UNREADABLE_NOTICE, body: SIGNATURES_UNREADABLE_TOO }
       : REVIEW_UNREADABLE_NOTICE;
   }
-  if (unknown) return SIGNATURES_UNREADABLE_NOTICE;
+  if (unknown) {
+    return home.isOffline
+      ? { ...SIGNATURES_UNREADABLE_NOTICE, body: CHECKED_ONCE_ONLINE }
+      : SIGNATURES_UNREADABLE_NOTICE;
+  }
   return 'caughtUp';
 }
 
