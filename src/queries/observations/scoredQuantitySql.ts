@@ -2,13 +2,22 @@
 // what the device knew that recorded last.
 import { OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
 import { SESSION_STATUS_CODES } from '../../config/optionSets';
+import { MEASURES } from '../../shared/measures/MEASURES';
 import { sqlLowerIn, withOptionSetCodes } from '../../shared/text/sqlText';
 import { isCorrectTrialSql, trialCountSql } from './trialSql';
 
-const { Count, DTTGoal, Prompt, TaskAnalysis, TotalDuration, AverageDuration, RatePerHour, RatePerMinute } =
-  OBSERVATION_CODE_IDS;
+const { Count, DTTGoal, Prompt, TaskAnalysis, RatePerHour, RatePerMinute } = OBSERVATION_CODE_IDS;
+
+const timedCodes = (isAverage: boolean): readonly string[] =>
+  Object.values(MEASURES).flatMap(({ entry, isAverageScore, observationCodes }) =>
+    entry === 'episode' && isAverageScore === isAverage ? observationCodes : [],
+  );
+const SUMMED_TIMES = timedCodes(false);
+const AVERAGED_TIMES = timedCodes(true);
 
 const codeSql = (alias: string) => `lower(${alias}.msemr_code_id)`;
+const hasCodeSql = (alias: string, codes: readonly string[]) =>
+  `${codeSql(alias)} IN (${codes.map((code) => `'${code}'`).join(', ')})`;
 
 /** A value over the entries of the observation under the alias. */
 export const ofEntriesSql = (alias: string, value: string): string =>
@@ -18,7 +27,7 @@ export const ofEntriesSql = (alias: string, value: string): string =>
 const isUnscoredSql = (
   alias: string,
   ...codes: readonly string[]
-) => `${codeSql(alias)} IN (${codes.map((code) => `'${code}'`).join(', ')}) AND ${ofEntriesSql(alias, 'count(*)')} > 0
+) => `${hasCodeSql(alias, codes)} AND ${ofEntriesSql(alias, 'count(*)')} > 0
     AND EXISTS (SELECT 1 FROM kvt_encounterassignment running WHERE running.id = ${alias}.kvt_encounterservice_id
       AND ${sqlLowerIn('running.statuscode', withOptionSetCodes(SESSION_STATUS_CODES, ['InProgress']))})`;
 
@@ -33,12 +42,12 @@ export function scoredQuantitySql(alias: string): string {
     ofEntries(
       `round(${periodSeconds}.0 * SUM(c.msemr_valuequantityvalue) / SUM(c.msemr_valuerationumerator), 2)`,
     );
-  const duration = `CASE ${code} WHEN '${TotalDuration}' THEN ${ofEntries('SUM(c.msemr_valuequantityvalue)')}
-    WHEN '${AverageDuration}' THEN ${ofEntries('CAST(AVG(c.msemr_valuequantityvalue) AS INTEGER)')} END`;
+  const duration = `CASE WHEN ${hasCodeSql(alias, SUMMED_TIMES)} THEN ${ofEntries('SUM(c.msemr_valuequantityvalue)')}
+    WHEN ${hasCodeSql(alias, AVERAGED_TIMES)} THEN ${ofEntries('CAST(AVG(c.msemr_valuequantityvalue) AS INTEGER)')} END`;
   return `CASE WHEN ${isUnscoredRateSql(alias)}
       THEN CASE ${code} WHEN '${RatePerHour}' THEN ${rate(3_600)} ELSE ${rate(60)} END
     WHEN ${isUnscoredSql(alias, Count)} THEN ${ofEntries('count(*)')}
-    WHEN ${isUnscoredSql(alias, TotalDuration, AverageDuration)} THEN ${duration}
+    WHEN ${isUnscoredSql(alias, ...SUMMED_TIMES, ...AVERAGED_TIMES)} THEN ${duration}
     ELSE COALESCE(${alias}.msemr_valuetypequantityvalue, ${alias}.kvtemr_valueinteger, ${duration}) END`;
 }
 
