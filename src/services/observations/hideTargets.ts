@@ -8,6 +8,8 @@ export function hideTargets(
   items: readonly SessionListItem[],
   { careTeamPassedIds, careTeamReadFailed }: SessionTargets,
   isSubmittedSession: boolean,
+  /** What is being timed has data as soon as its stopwatch stops. */
+  timedIds: ReadonlySet<string> = new Set(),
 ): { listItems: SessionListItem[]; targetInclusion: TargetInclusion } {
   const hidden: Record<TargetHiddenReason, number> = {
     status: 0,
@@ -25,7 +27,7 @@ export function hideTargets(
       isConfigured: item.isConfigured,
       createdAfterSession: item.createdAfterSession,
       isAssignedToProvider: careTeamPassedIds?.has(item.id) ?? true,
-      hasDataCollected: hasDataCollected(item),
+      hasDataCollected: hasDataCollected(item) || (!isSubmittedSession && timedIds.has(item.id)),
       isSubmittedSession,
     });
     if (reason) hidden[reason] += 1;

@@ -14,6 +14,7 @@ import { hydrateListItems } from '../../services/observations/summaries/hydrateL
 import type { SessionListItem } from '../../services/observations/TargetListItem';
 import { isTaskAnalysis } from '../../services/observations/targetRules';
 import { isBeingAnswered } from '../../services/observations/taskAnalysisSteps';
+import { activeStopwatchTargetIds } from '../../services/sessions/stopwatchStorage';
 import type { SessionStatus } from '../../shared/sessions/sessionStatusTypes';
 import { useAuthStore } from '../auth/useAuthStore';
 import type { DataCollectionStore, TargetListTrigger } from './DataCollectionState';
@@ -132,12 +133,26 @@ async function readTargetList(
   sessionStatus: SessionStatus | null,
   span: Span,
 ) {
-  const targets = await timed(span, 'load_targets_ms', () => loadFromBundledDb(encounterAssignmentId));
+  const timedIds = await readTimedTargets(encounterAssignmentId);
+  const targets = await timed(span, 'load_targets_ms', () =>
+    loadFromBundledDb(encounterAssignmentId, timedIds),
+  );
   const { patientId, encounterServiceId } = targets;
   const items = await timed(span, 'hydrate_observations_ms', () =>
     hydrateListItems(encounterServiceId, targets.items),
   );
-  return { patientId, encounterServiceId, ...hideTargets(items, targets, sessionStatus === 'submitted') };
+  const isSubmitted = sessionStatus === 'submitted';
+  return { patientId, encounterServiceId, ...hideTargets(items, targets, isSubmitted, timedIds) };
+}
+
+/** Only on the list can their stopwatches be stopped. */
+async function readTimedTargets(encounterAssignmentId: string): Promise<ReadonlySet<string>> {
+  try {
+    return new Set(await activeStopwatchTargetIds(encounterAssignmentId));
+  } catch (error) {
+    log.warn('could not read which targets are being timed', error);
+    return new Set();
+  }
 }
 
 /** The open target is as its row tells. One that is measured in another way by now is opened anew. */

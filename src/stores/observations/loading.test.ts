@@ -16,6 +16,7 @@ import { loadPromptingWorkflow, savePromptingWorkflow } from '../../queries/targ
 import { saveTargetSettings, type TargetSettingChanges } from '../../queries/targets/saveTargetSettings';
 import * as targetDetails from '../../queries/targets/targetDetails';
 import { loadTargetHistoryItems } from '../../queries/targets/targetHistory';
+import { changeTargetPhase } from '../../queries/targets/targetPhases';
 import { setActivePromptLevel } from '../../queries/targets/targetPrompts';
 import { loadCategorizedInsights } from '../../services/notes/insights/loadCategorizedInsights';
 import { loadDataPoint } from '../../services/observations/manualEntries/loadDataPoint';
@@ -23,6 +24,7 @@ import { loadRecordableTarget } from '../../services/observations/manualEntries/
 import { saveTargetObservationNoteEdit } from '../../services/observations/persistence/targetNotes';
 import { isTarget } from '../../services/observations/TargetListItem';
 import { findCollectedTargets, settleSummaries } from '../../services/sessions/ending/scoreCollectedTargets';
+import { removeStopwatchState, saveStopwatchState } from '../../services/sessions/stopwatchStorage';
 import { loadSessionScores } from '../../services/targets/phases/loadSessionScores';
 import { observationNoteText } from '../../shared/observations/observationNotes';
 import { normalizeStepList } from '../../shared/targets/measureRules';
@@ -31,6 +33,7 @@ import {
   PROMPT_FADING_WITHIN_TRIALS_ID,
   PROMPT_STRATEGY_MOST_TO_LEAST_ID,
 } from '../../shared/targets/promptLevels';
+import { serializeStopwatch, stopwatchKey } from '../../shared/time/stopwatchFormat';
 import { useAuthStore } from '../auth/useAuthStore';
 import { useDataCollectionStore } from './useDataCollectionStore';
 
@@ -514,6 +517,21 @@ describe('an open target that is set up in another way meanwhile, as in another 
     store().addDttObservation(id, true);
     await settle();
     expect(await session.summary('mia-count')).toMatchObject({ msemr_valuerationumeratorvalue: 1 });
+  });
+
+  it.each([
+    ['mia-total-duration', { formOfMeasure: 'DTT' }],
+    ['mia-rate', { isSessionDuration: true }],
+  ])('stays on the list as it is timed while its stopwatch runs: %s', async (name, settings) => {
+    const id = clinical.id(name);
+    const { formOfMeasureDetail } = row(name);
+    await saveStopwatchState(stopwatchKey(session.sessionId(), id), serializeStopwatch('running', 4_000));
+    await changeTargetPhase(id, 'OnHold');
+    await configure(name, settings);
+    expect(row(name)).toMatchObject({ formOfMeasureDetail, isConfigured: true });
+    await removeStopwatchState(stopwatchKey(session.sessionId(), id));
+    await configure(name, {});
+    expect(() => row(name)).toThrow('no target');
   });
 
   it('is timed as long as it is observed by now', async () => {

@@ -36,7 +36,10 @@ const NO_FILTER: CareTeamFilter = { careTeamPassedIds: null, careTeamReadFailed:
 const log = logger.child('DataCollectionStore');
 
 /** Rejects when the session or its learner isn't on this device, or the targets can't be read. */
-export async function loadFromBundledDb(encounterAssignmentId: string): Promise<SessionTargets> {
+export async function loadFromBundledDb(
+  encounterAssignmentId: string,
+  timedIds: ReadonlySet<string> = new Set(),
+): Promise<SessionTargets> {
   const session = await readSessionForTargets(encounterAssignmentId);
   if (!session) throw new AssignmentNotFoundError(encounterAssignmentId);
   const { id: encounterServiceId, patientId } = session;
@@ -50,8 +53,10 @@ export async function loadFromBundledDb(encounterAssignmentId: string): Promise<
     subDomainUri: subDomainUrlForBusinessUnit(session.businessUnitId),
   });
   const behaviorRows = await loadBehaviorTargetsForSession({ patientId, statusDate });
-  const skills = (await measureAsRecorded(encounterServiceId, skillRows)).map(skillListItem);
-  const behaviors = (await measureAsRecorded(encounterServiceId, behaviorRows)).map(behaviorListItem);
+  const skills = (await measureAsRecorded(encounterServiceId, skillRows, timedIds)).map(skillListItem);
+  const behaviors = (await measureAsRecorded(encounterServiceId, behaviorRows, timedIds)).map(
+    behaviorListItem,
+  );
   const targets = [...skills, ...behaviors];
   if (targets.length === 0) return { items: [], patientId, encounterServiceId, ...NO_FILTER };
 

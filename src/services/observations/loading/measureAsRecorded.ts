@@ -9,10 +9,13 @@ import type {
   SessionBehaviorTarget,
   SessionSkillTarget,
 } from '../../../queries/sessions/sessionTargets';
-import { FORMS, measureFormOfObservation } from '../../../shared/measures/MEASURES';
+import { FORMS, measureFormOfCode, measureFormOfObservation } from '../../../shared/measures/MEASURES';
+import type { MeasureForm } from '../../../shared/measures/Measure';
 import { formOfMeasureLabel } from '../../../shared/targets/measureRules';
 import type { RatePeriod } from '../../../shared/targets/rates';
 import { isTrueLike } from '../../../shared/text/lenientBoolean';
+
+type SessionTarget = SessionSkillTarget | SessionBehaviorTarget;
 
 interface RecordedMeasure {
   readonly id: string;
@@ -35,9 +38,11 @@ export interface MeasuredAsRecorded {
   readonly nextMeasure?: string;
 }
 
-export async function measureAsRecorded<Target extends SessionSkillTarget | SessionBehaviorTarget>(
+/** `timedIds`: targets whose stopwatch is in use. Its time is data, too. */
+export async function measureAsRecorded<Target extends SessionTarget>(
   sessionId: string,
   targets: readonly Target[],
+  timedIds: ReadonlySet<string>,
 ): Promise<(Target & MeasuredAsRecorded)[]> {
   const rows = await databaseService.executeSql<RecordedMeasure>(
     `SELECT lower(o.id) AS id, lower(o.msemr_code_id) AS codeId, o.msemr_valueboolean AS isOverSession
@@ -48,25 +53,37 @@ export async function measureAsRecorded<Target extends SessionSkillTarget | Sess
   const recorded = new Map(rows.map((row) => [row.id, row]));
   return targets.map((target) => {
     const measure = recorded.get(combineGuids(target.goalId, sessionId).toLowerCase());
-    return measure ? { ...target, ...recordedSettings(target, measure) } : target;
+    if (measure) return { ...target, ...recordedSettings(target, measure) };
+    return timedIds.has(target.goalId) ? { ...target, ...timedSettings(target) } : target;
   });
 }
 
-function recordedSettings(
-  target: SessionSkillTarget | SessionBehaviorTarget,
-  { codeId, isOverSession }: RecordedMeasure,
-) {
+function recordedSettings(target: SessionTarget, { codeId, isOverSession }: RecordedMeasure) {
   const form = measureFormOfObservation(codeId);
-  // Trials have one code, whether they are prompted or not: they count together.
-  const isOtherMeasure = form !== null && !FORMS[form].storedCodes.includes(target.fomCode ?? '');
   return {
-    ...(isOtherMeasure && {
-      fomCode: FORMS[form].storedCodes[0] ?? null,
-      isConfigured: true,
-      nextMeasure: formOfMeasureLabel(target.fomCode ?? ''),
-    }),
+    ...(form && measuredBy(form, target)),
     ...(DURATION_TYPES[codeId] && { durationType: DURATION_TYPES[codeId] }),
     ...(RATE_PERIODS[codeId] && { ratePeriod: RATE_PERIODS[codeId] }),
     ...(form === 'rate' && isOverSession !== null && { isRateSessionDuration: isTrueLike(isOverSession) }),
   };
+}
+
+/** Nothing for a target that is still measured so. Trials have one code, whether they are prompted or not: they count together. */
+function measuredBy(form: MeasureForm, { fomCode }: SessionTarget) {
+  const { storedCodes } = FORMS[form];
+  if (storedCodes.includes(fomCode ?? '')) return {};
+  return {
+    fomCode: storedCodes[0] ?? null,
+    isConfigured: true,
+    nextMeasure: formOfMeasureLabel(fomCode ?? ''),
+  };
+}
+
+/** Of another measure the settings of the former one stay. */
+function timedSettings(target: SessionTarget) {
+  const form = measureFormOfCode(target.fomCode);
+  const isTimed = form === 'duration' || form === 'rate';
+  const timedForm = target.durationType ? 'duration' : 'rate';
+  // A rate over the session has no stopwatch.
+  return { ...measuredBy(isTimed ? form : timedForm, target), isRateSessionDuration: false };
 }
