@@ -20,6 +20,7 @@ import { getRecordById } from '../../src/queries/records';
 import { requireLoggedInUserId } from '../../src/queries/signedInUser';
 import { expiryClaimOf } from '../../src/services/auth/identity/tokenClaims';
 import { auth0Service } from '../../src/services/auth/provider/auth0Service';
+import { backdatedSyncCheckpointKey } from '../../src/services/sync/backfill/backfillCheckpoint';
 import { onSyncPhase } from '../../src/services/sync/cycle/syncPhases';
 import { initialSyncService } from '../../src/services/sync/initial/initialSyncService';
 import { runClientInitialSync } from '../../src/services/sync/initial/runClientInitialSync';
@@ -135,6 +136,8 @@ const commands: DeviceCommands = {
     await signIn();
     if (await initialSyncService.hasCompletedInitialSync()) await databaseService.initializeFromDownload();
     else await runClientInitialSync();
+    // The practice server sends the whole history with the first build.
+    await preferencesStorage.removeAsync(backdatedSyncCheckpointKey());
     await refreshServerFeatureFlags();
     const [person] = await databaseService.executeSql<{ id: string }>(
       'SELECT id FROM contact WHERE emailaddress1 = ?',

@@ -6,7 +6,7 @@ import { logger } from '../../ground/logger/logger';
 import { serverNow } from '../../ground/platform/serverClock';
 import { SyncCancelledError } from '../../shared/calls/SyncCancelledError';
 import { settleWithin } from '../../shared/time/waiting';
-import { isRecordedTableMissing } from '../sync/backfill/historyBounds';
+import { isRecordedDataInPart } from '../sync/backfill/historyBounds';
 import { completedPullCount } from '../sync/cycle/pullCounters';
 import { syncService } from '../sync/syncService';
 import { loadNewestDataTime } from './counting/countingPeriod';
@@ -49,8 +49,8 @@ export async function evaluateTargets(
       log.info('phase progression skipped: the refresh before evaluation did not complete');
       return;
     }
-    // A sync also completes without a table that the server keeps failing to give.
-    if (isRecordedTableMissing()) {
+    // A sync also completes without a table that the server could not give.
+    if (isRecordedDataInPart()) {
       log.info('phase progression skipped: recorded data are still missing');
       return;
     }

@@ -7,6 +7,7 @@ import { connectionGenerations } from '../../../database/base/connectionGenerati
 import { watchDeliveries } from '../../../database/base/deliveryWatch';
 import { databaseService } from '../../../database/databaseService';
 import { combineGuids, generateId } from '../../../ground/ids/ids';
+import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 import { refusedRowKey } from '../../../queries/refusedRows';
 import { changeTargetPhase } from '../../../queries/targets/targetPhases';
 import { saveAbcObservationWithObjective } from '../../behaviors/abcObjectives';
@@ -15,6 +16,7 @@ import { saveAbcObservation } from '../../behaviors/saveAbcObservation';
 import { rescoreManualDataPoints } from '../../observations/manualEntries/rescoreManualDataPoints';
 import { entryPlaceId } from '../../observations/manualEntries/writeDataPointEntries';
 import { enqueueDataCollectionWrite } from '../../observations/persistence/dataCollectionWrites';
+import { backdatedSyncCheckpointKey } from '../../sync/backfill/backfillCheckpoint';
 import { primePull } from '../../sync/pull/primePull';
 import { applyPulledBatch } from '../../sync/pull/writes/applyPulledBatch';
 import { planPulledBatch } from '../../sync/pull/writes/planPulledBatch';
@@ -111,6 +113,19 @@ it('scores an ended session anew with the entries of another device, and only on
   await pullTrial('late');
   await settlePulledSessionData();
   expect(await clinical.queued()).toEqual([]);
+});
+
+it('scores no earlier session anew while its data are still being downloaded', async () => {
+  await clinical.rows("UPDATE kvt_encounterassignment SET kvt_periodstart = '2025-03-02 10:00:00'");
+  const history = { fromDateIso: '2000-01-01', tableCounts: {}, monthsUpTo: 1 };
+  preferencesStorage.setObject(backdatedSyncCheckpointKey(), history);
+  await pullTrial('late');
+  await settlePulledSessionData();
+  expect(await clinical.queued()).toEqual([]);
+  await preferencesStorage.removeAsync(backdatedSyncCheckpointKey());
+  await pullTrial('last');
+  await settlePulledSessionData();
+  expect(await clinical.queued()).toEqual(['update msemr_observation']);
 });
 
 it('has done with the data of submitted sessions while somebody records', async () => {

@@ -13,7 +13,7 @@ import { signedInUserId } from '../../../queries/signedInUser';
 import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
 import { idsEqual } from '../../../shared/ids/idsEqual';
 import { sqlLowerIn, withOptionSetCodes } from '../../../shared/text/sqlText';
-import { sqlNormalizedDateTimeExpr } from '../../../shared/time/dates';
+import { sqlNormalizedDateTimeExpr, sqlUtcDateTimeExpr, toSqlUtcDateTime } from '../../../shared/time/dates';
 import { mayWrite } from '../../accounts/records/whoIsHere';
 import { joinLateObservations } from '../../behaviors/joinLateObservations';
 import { rescoreManualDataPoints } from '../../observations/manualEntries/rescoreManualDataPoints';
@@ -24,6 +24,7 @@ import {
   clearOrDeleteSummaryObservation,
   insertEntry,
 } from '../../observations/persistence/summaryObservation';
+import { isRecordedDataInPart, readHistoryBounds } from '../../sync/backfill/historyBounds';
 import type { PulledRowIds } from '../../sync/syncParts';
 import { findCollectedTargets, settleRates, settleSummaries } from '../ending/scoreCollectedTargets';
 import {
@@ -51,7 +52,8 @@ export async function notePulledSessionData({ table, ids, isGoing }: PulledRowId
 /** The pull is over: does what follows from the data that were noted. Never rejects. */
 export async function settlePulledSessionData(): Promise<void> {
   const userId = signedInUserId();
-  if (!userId || !mayWrite()) return;
+  // Scored by a part of its entries, a session would lose the score that another device has sent.
+  if (!userId || !mayWrite() || isRecordedDataInPart()) return;
   const assertSameConnection = guardCurrentConnectionGeneration();
   try {
     await joinLateObservations(userId);
@@ -71,7 +73,7 @@ export async function settlePulledSessionData(): Promise<void> {
       });
       await completeTrials(observationIds, userId);
       await scoreEndedSessions(observationIds, userId);
-      await rescoreManualDataPoints(observationIds, userId);
+      if (!readHistoryBounds().downloading) await rescoreManualDataPoints(observationIds, userId);
       await dropNotes(notes);
     });
   } catch (error) {
@@ -161,7 +163,14 @@ async function scoreEndedSessions(observationIds: ReadonlySet<string>, userId: s
   }
 }
 
-/** Of a submitted session the server takes no changes. */
-const isOwnSessionSql = (statuses: readonly string[]): string =>
-  `lower(ea.kvt_encounterpractitioner_id) = lower(?)
-   AND ${sqlLowerIn('ea.statuscode', withOptionSetCodes(SESSION_STATUS_CODES, statuses))}`;
+/**
+ * Of a submitted session the server takes no changes. Earlier sessions may be here in part for as long as the history is being
+ * downloaded: what still comes of them is noted then.
+ */
+function isOwnSessionSql(statuses: readonly string[]): string {
+  const { from, downloading } = readHistoryBounds();
+  const startedAt = sqlUtcDateTimeExpr('ea.kvt_periodstart');
+  return `lower(ea.kvt_encounterpractitioner_id) = lower(?)
+    AND ${sqlLowerIn('ea.statuscode', withOptionSetCodes(SESSION_STATUS_CODES, statuses))}
+    ${downloading ? `AND ${startedAt} >= '${toSqlUtcDateTime(from)}'` : ''}`;
+}

@@ -2,6 +2,7 @@
 import { format, isBefore, startOfMonth, subMonths } from 'date-fns';
 import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 import { owedRepulls } from '../pull/owed/owedRepulls';
+import { unfinishedPullTables } from '../pull/pullProgress';
 import { historicalSyncFloorMonth } from '../pull/requests/pullScope';
 import { type BackdatedCheckpoint, backdatedSyncCheckpointKey, monthsBrought } from './backfillCheckpoint';
 
@@ -43,9 +44,16 @@ export function missingHistoryNote(firstDay: Date | null): string | null {
   return `Data from before ${format(from, 'MMMM yyyy')} may be missing.`;
 }
 
-/** The server could not give some of what was recorded lately: it comes with a later sync. */
+/** The server keeps failing to give some of what was recorded lately: it comes with a later sync. */
 export const isRecordedTableMissing = (): boolean =>
   owedRepulls().some(({ table }) => RECORDED_TABLES.includes(table));
+
+/**
+ * For what the program decides by itself after a sync: also true where that one broke off, or went without a table, so that only
+ * a part of what belongs together may have come.
+ */
+export const isRecordedDataInPart = (): boolean =>
+  isRecordedTableMissing() || unfinishedPullTables().some((table) => RECORDED_TABLES.includes(table));
 
 /** From then on this device has everything that was recorded. */
 export const recordedDataStart = (now: Date = new Date()): Date =>

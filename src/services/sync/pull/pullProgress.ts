@@ -47,7 +47,7 @@ export function readPullProgress(key: string, scope: PullProgressScope): Unfinis
   if (stored.clientTables !== scope.clientTables) return null;
   const { attempted, unserved, caughtUp, serverFailed } = stored;
   if (!isTextList(attempted) || !isTextList(unserved) || !isTextMap(caughtUp)) return null;
-  const pending = attempted.filter((table) => !(table in caughtUp) && !unserved.includes(table));
+  const pending = pendingTables({ attempted, unserved, caughtUp });
   const [oldestCaughtUp] = Object.values(caughtUp).sort();
   if (pending.length === 0 || oldestCaughtUp === undefined) return null;
   return {
@@ -60,6 +60,21 @@ export function readPullProgress(key: string, scope: PullProgressScope): Unfinis
     oldestCaughtUp,
   };
 }
+
+/** What the last pull left out; while one runs, what is still to come. */
+export function unfinishedPullTables(): string[] {
+  const { attempted, unserved, caughtUp } =
+    preferencesStorage.getObject<Partial<PullProgress>>(pullProgressKey()) ?? {};
+  if (!isTextList(attempted) || !isTextList(unserved) || !isTextMap(caughtUp)) return [];
+  return pendingTables({ attempted, unserved, caughtUp });
+}
+
+const pendingTables = ({
+  attempted,
+  unserved,
+  caughtUp,
+}: Pick<PullProgress, 'attempted' | 'unserved' | 'caughtUp'>): string[] =>
+  attempted.filter((table) => !(table in caughtUp) && !unserved.includes(table));
 
 export async function writePullProgress(key: string, record: PullProgress): Promise<void> {
   const failure = '[sync] storing the unfinished pull record failed';

@@ -1,6 +1,7 @@
 // After each sync the phases and prompt levels are put right that another device has set back.
 import { errorMessage } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
+import { isRecordedDataInPart } from '../../sync/backfill/historyBounds';
 import { onSyncLanded } from '../../sync/onSyncLanded';
 
 const log = logger.child('restoreNewestPhase');
@@ -15,6 +16,8 @@ export function startRestoringPhases(): () => void {
 }
 
 export async function restorePhases(): Promise<void> {
+  // A change that hasn't come yet may be newer than those that are here.
+  if (isRecordedDataInPart()) return;
   const { correctFutureChanges } = await import('./correctFutureChanges');
   const { restoreChosenPhases } = await import('./restoreChosenPhases');
   const { restoreNewestPhases } = await import('./restoreNewestPhase');
