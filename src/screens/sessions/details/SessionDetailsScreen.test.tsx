@@ -6,9 +6,12 @@ import { catchSyncs } from '../../../../tests/support/screens/catchSyncs';
 import { press, setUpClinicalScreens } from '../../../../tests/support/screens/clinicalScreens';
 import { renderRoute } from '../../../../tests/support/screens/renderRoute';
 import { databaseService } from '../../../database/databaseService';
+import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
+import { clearPullProgress, pullProgressKey } from '../../../services/sync/pull/pullProgress';
 import { syncService } from '../../../services/sync/syncService';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
+import { useSyncStore } from '../../../stores/useSyncStore';
 import { SessionDetailsScreen } from './SessionDetailsScreen';
 
 const { clinical } = setUpClinicalScreens();
@@ -80,6 +83,21 @@ it('says no more that a cancellation failed once the agency has made it', async 
   await act(() => useSessionsStore.getState().refreshSessionStatus(id));
   await screen.findAllByText('Canceled');
   expect(screen.queryByText(/this session is not canceled/)).toBeNull();
+});
+
+it('says that data of the session may be missing after a sync that broke off between two tables', async () => {
+  const pull = {
+    attempted: ['contact', 'msemr_observationcomponent'],
+    unserved: [],
+    caughtUp: { contact: '' },
+  };
+  preferencesStorage.setObject(pullProgressKey(), pull);
+  const encounterAssignmentId = clinical.id('session-ready');
+  renderRoute('SessionDetails', { encounterAssignmentId, initialTab: 'general' }, SessionDetailsScreen);
+  await screen.findByText(/data of this session may be missing here/);
+  await clearPullProgress(pullProgressKey());
+  act(() => useSyncStore.setState({ status: 'completed' }));
+  expect(screen.queryByText(/data of this session may be missing here/)).toBeNull();
 });
 
 it('keeps a session that runs here in reach when it is given to a colleague, and offers its end', async () => {
