@@ -190,6 +190,16 @@ describe('an observation', () => {
       expect((await stored()).selections.map(({ optionId }) => optionId)).toEqual(expected);
     });
 
+    it('is sent whole once it is finished: another device may have discarded it', async () => {
+      await saveFrom(null, { options: [0, 0], finished: false });
+      const isKnownToServer = `SET version = 'W/"1"'`;
+      await clinical.rows(`UPDATE msemr_observationcomponent ${isKnownToServer}`);
+      await clinical.clearQueue();
+      await saveFrom(await stored(), { options: [0, 0] });
+      const sent = (await clinical.queuedChanges()).map(({ recordId }) => recordId);
+      expect(sent).toEqual(expect.arrayContaining((await stored()).selections.map(({ id }) => id)));
+    });
+
     it('replaces a comment of others only when the person has agreed', async () => {
       await saveFrom(null, { comment: 'Calm', options: [0, 0] });
       const shown = await stored();

@@ -2,6 +2,8 @@
 // open for a while writes only what was changed on it; what others have stored meanwhile stays.
 import { OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
 import { ABC_COMMENT_MAX_LENGTH, ABC_DETAIL_MAX_LENGTH } from '../../config/codeSystems';
+import type { SqlRow } from '../../database/base/types';
+import { hasServerEtag } from '../../database/tables/pushColumns';
 import { generateIdFromValue } from '../../ground/ids/ids';
 import { logger } from '../../ground/logger/logger';
 import { hasObservationStatusSql } from '../../queries/clinicalSql';
@@ -104,6 +106,7 @@ export async function saveAbcObservation(input: AbcObservationInput, db?: Queued
     };
     await insertRow(db, OBSERVATION, observationId, origin, now);
   }
+  if (stored && input.finished && !stored.isFinal) await sendChoicesAgain(db, observationId);
   // Of an observation that was deleted meanwhile nothing is left to build on.
   await writeSelections(db, stored ? input : { ...input, shown: null }, now);
 }
@@ -179,6 +182,17 @@ interface StoredChoice {
   readonly id: string;
   readonly optionId: string | null;
   readonly detail: string | null;
+}
+
+/** Another device may have discarded the unfinished observation: it comes back with all that it says. */
+async function sendChoicesAgain(db: QueuedWriter, observationId: string): Promise<void> {
+  const rows = await db.executeSql<SqlRow & { id: string }>(
+    `SELECT * FROM ${COMPONENT} WHERE msemr_observation_id = ?`,
+    [observationId],
+  );
+  for (const row of rows.filter(({ version }) => hasServerEtag(version))) {
+    await db.enqueueChange(COMPONENT, row.id, 'insert', null, JSON.stringify(row));
+  }
 }
 
 async function writeSelections(db: QueuedWriter, input: AbcObservationInput, now: string): Promise<void> {
