@@ -7,7 +7,7 @@ import { isoToSqlDateTime } from '../../shared/time/dates';
 import { changeObservation } from '../changeObservation';
 import { changeAndSend, insertRow, type QueuedWriter, sqlNow } from '../queuedWrites';
 import { requireLoggedInUserId } from '../signedInUser';
-import { requireTarget } from './requireTarget';
+import { requireTarget, TargetGoneError } from './requireTarget';
 
 export interface ConditionChange {
   targetId: string;
@@ -41,7 +41,7 @@ export async function updateConditionChange(
     ...(dateIso !== undefined && { msemr_effectivetypedatetime: isoToSqlDateTime(dateIso) }),
     UpdatedAt: sqlNow(),
   }));
-  if (!isKnown) throw new Error(`updateConditionChange: no observation ${id}`);
+  if (!isKnown) throw new TargetGoneError('condition change');
 }
 
 /** As `insertConditionChange`, as part of the caller's transaction. */

@@ -12,7 +12,7 @@ import { changeObservation } from '../changeObservation';
 import { changeAndSend, insertRow, sqlNow } from '../queuedWrites';
 import { requireLoggedInUserId } from '../signedInUser';
 import { findTargetLearnerId } from './findTargetLearnerId';
-import { requireTarget } from './requireTarget';
+import { requireTarget, TargetGoneError } from './requireTarget';
 
 export function insertTargetComment(targetId: string, text: string): Promise<string> {
   return changeAndSend(async (tx) => {
@@ -44,5 +44,5 @@ export async function updateTargetComment(commentId: string, text: string, shown
       UpdatedAt: sqlNow(),
     };
   });
-  if (!isKnown) throw new Error(`updateTargetComment: no comment ${commentId}`);
+  if (!isKnown) throw new TargetGoneError('comment');
 }

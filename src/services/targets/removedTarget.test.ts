@@ -2,9 +2,9 @@ import { beforeAll, expect, it } from 'vitest';
 import { setUpClinicalDb } from '../../../tests/support/database/clinicalDb';
 import { TA_CHAINING_FORWARD } from '../../config/taskAnalysis';
 import { generateId } from '../../ground/ids/ids';
-import { insertConditionChange } from '../../queries/targets/insertConditionChange';
+import { insertConditionChange, updateConditionChange } from '../../queries/targets/insertConditionChange';
 import { addPromptLevels, savePromptingWorkflow } from '../../queries/targets/promptingWorkflow';
-import { insertTargetComment } from '../../queries/targets/saveTargetComment';
+import { insertTargetComment, updateTargetComment } from '../../queries/targets/saveTargetComment';
 import { saveTargetSettings } from '../../queries/targets/saveTargetSettings';
 import { saveTaskAnalysisSteps } from '../../queries/targets/saveTaskAnalysisSteps';
 import { changeTargetPhase, moveTargetToPhase } from '../../queries/targets/targetPhases';
@@ -24,6 +24,13 @@ const clinical = setUpClinicalDb();
 beforeAll(() => clinical.signIn('supervisor'));
 
 const targetId = 'removed meanwhile';
+async function enteredByHand() {
+  const known = await loadRecordableTarget(clinical.id('mia-count'), 'count', null);
+  if (!known) throw new Error('The synthetic data lack the target');
+  const values = { entries: [], trials: [], total: 4, note: 'At school', categoryId: null };
+  return { ...values, target: known.target, date: new Date() };
+}
+
 const noSteps = { steps: [], chaining: { chaining: 0, stepsTaught: null } };
 
 it.each([
@@ -64,15 +71,8 @@ it.each([
   [
     'data entered by hand',
     async () => {
-      const known = await loadRecordableTarget(clinical.id('mia-count'), 'count', null);
-      if (!known) throw new Error('The synthetic data lack the target');
-      const values = { entries: [], trials: [], total: 4, note: 'At school', categoryId: null };
-      return saveManualDataPoint({
-        ...values,
-        id: null,
-        target: { ...known.target, id: targetId },
-        date: new Date(),
-      });
+      const { target, ...dataPoint } = await enteredByHand();
+      return saveManualDataPoint({ ...dataPoint, id: null, target: { ...target, id: targetId } });
     },
   ],
   ['a comment', () => insertTargetComment(targetId, 'Never use the red cards.')],
@@ -108,5 +108,22 @@ it.each([
   ],
 ])('gives %s to no behavior that a colleague has removed', async (_what, save) => {
   await expect(save()).rejects.toThrow('This behavior was removed in the meantime.');
+  expect(await clinical.queued()).toEqual([]);
+});
+
+it.each([
+  ['data point', async () => saveManualDataPoint({ ...(await enteredByHand()), id: 'removed' })],
+  ['comment', () => updateTargetComment('removed', 'Sit beside her', 'Sit opposite')],
+  [
+    'condition change',
+    () =>
+      updateConditionChange(
+        'removed',
+        { label: 'New room', dateIso: '2030-01-01' },
+        { label: 'New chair', dateIso: '2030-01-01' },
+      ),
+  ],
+])('says that a %s was removed while somebody corrected it', async (what, save) => {
+  await expect(save()).rejects.toThrow(`This ${what} was removed in the meantime.`);
   expect(await clinical.queued()).toEqual([]);
 });

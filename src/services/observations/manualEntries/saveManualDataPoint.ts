@@ -14,7 +14,7 @@ import {
 import { signedInUserId } from '../../../queries/signedInUser';
 import { findTargetLearnerId } from '../../../queries/targets/findTargetLearnerId';
 import { scoreDisplayOf } from '../../../queries/targets/historyItem';
-import { requireTarget } from '../../../queries/targets/requireTarget';
+import { requireTarget, TargetGoneError } from '../../../queries/targets/requireTarget';
 import { ChangedMeanwhileError, mergeEditedText } from '../../../shared/edits/mergeEdit';
 import { measureOf } from '../../../shared/measures/MEASURES';
 import {
@@ -51,7 +51,7 @@ export interface ManualDataPoint extends DataPointValues {
 
 /**
  * Gives the observation's id. Rejects with `ChangedMeanwhileError` when the comment or the data were changed on the form
- * and elsewhere, and with `TargetGoneError` for new data of a target that was removed.
+ * and elsewhere, and with `TargetGoneError` for new data of a target that was removed, or when the data point itself was.
  */
 export async function saveManualDataPoint(dataPoint: ManualDataPoint): Promise<string> {
   const { target } = dataPoint;
@@ -104,7 +104,7 @@ async function changeObservation(tx: QueuedWriter, id: string, dataPoint: Manual
     `SELECT ${VALUE_TEXT_COLUMN} AS text FROM msemr_observation WHERE id = ? AND COALESCE(kvt_encounterservice_id, '') = ''`,
     [id],
   );
-  if (!stored) throw new Error(`saveManualDataPoint: no manual data point ${id}`);
+  if (!stored) throw new TargetGoneError('data point');
   const isMoved = !shown || shown.date.getTime() !== date.getTime();
   const isCorrected = !shown || !isSameData(shown.values, dataPoint);
   if (isCorrected) await requireShownData(id, dataPoint);
