@@ -2,8 +2,10 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { createRef } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { resetAllStores } from '../../ground/platform/StoreResetRegistry';
 import { ToastProvider } from './ToastProvider';
 import { type ToastApi, useScopedToast, useToast } from './toastContext';
+import { setToastsAside } from './toastsAside';
 
 // In the test environment the platform's animations end as they start; a toast lives by their time.
 vi.hoisted(() => vi.stubEnv('NODE_ENV', 'development'));
@@ -53,6 +55,33 @@ test('a newer toast replaces the one on screen and stays for its own full time',
   await pass(2600);
   expect(shownToast()).toContain('second');
   await pass(700);
+  expect(shownToast()).toBeNull();
+});
+
+test('a locked window shows nothing of what was told: that is for whoever unlocks it', async () => {
+  const ends: ((isSamePerson: boolean) => void)[] = [];
+  const lock = () => act(() => void ends.push(setToastsAside()));
+  const unlock = (isSamePerson: boolean) => act(() => ends.pop()?.(isSamePerson));
+  render(<Host />);
+  act(() => apis.toast.showToast({ message: 'Mia Stone is no longer among your learners.' }));
+  await pass(500);
+  lock();
+  expect(shownToast()).toBeNull();
+  await pass(60_000);
+  unlock(true);
+  expect(shownToast()).toContain('Mia Stone');
+  await pass(4000);
+  expect(shownToast()).toBeNull();
+
+  lock();
+  act(() => apis.toast.showToast({ message: 'Co-signed Ada’s note' }));
+  expect(shownToast()).toBeNull();
+  unlock(false);
+  await pass(500);
+  expect(shownToast()).toBeNull();
+  act(() => apis.toast.showToast({ message: 'Session Submitted' }));
+  await pass(500);
+  act(() => resetAllStores());
   expect(shownToast()).toBeNull();
 });
 

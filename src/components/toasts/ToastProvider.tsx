@@ -14,6 +14,7 @@ import { Animated } from 'react-native';
 import { announceForAccessibility } from '../page/announceForAccessibility';
 import { ToastLayer } from './ToastLayer';
 import { NestedToastHostsContext, type ToastApi, ToastContext, type ToastRequest } from './toastContext';
+import { addToastHost, areToastsAside, type ToastHost } from './toastsAside';
 
 const FADE_IN_MS = 250;
 const FADE_OUT_MS = 300;
@@ -33,13 +34,14 @@ interface ShownToast {
 export function ToastProvider({ children, ref }: ToastProviderProps) {
   const [toast, setToast] = useState<ShownToast | null>(null);
   const opacity = useRef(new Animated.Value(0)).current;
-  const { api, enter, fadeOut, stop } = useMemo(() => toastTimeline(opacity, setToast), [opacity]);
+  const { api, host, enter, fadeOut, stop } = useMemo(() => toastTimeline(opacity, setToast), [opacity]);
 
   // After the layer has been drawn: a value animates only while something shows it.
   useEffect(() => {
     if (toast) enter(toast.request);
   }, [toast, enter]);
   useEffect(() => stop, [stop]);
+  useEffect(() => addToastHost(host), [host]);
   useImperativeHandle(ref, () => api, [api]);
   const outerHosts = useContext(NestedToastHostsContext);
   const ownHosts = useRef(new Set<ToastApi>()).current;
@@ -91,18 +93,32 @@ function toastTimeline(opacity: Animated.Value, setToast: (toast: ShownToast | n
     });
   };
 
+  const draw = (request: ToastRequest) => {
+    opacity.setValue(0);
+    setToast({ request });
+    announceForAccessibility(request.message);
+  };
+
   const api: ToastApi = {
     showToast: (request) => {
       stop();
-      opacity.setValue(0);
       const replaced = current;
       current = request;
-      setToast({ request });
-      announceForAccessibility(request.message);
+      if (!areToastsAside()) draw(request);
       replaced?.onReplaced?.();
     },
     hideToast: (message) => {
       if (message === current?.message) hide();
+    },
+  };
+  const host: ToastHost = {
+    cover: () => {
+      stop();
+      setToast(null);
+    },
+    uncover: (isShown) => {
+      if (!isShown) hide();
+      else if (current) draw(current);
     },
   };
   const enter = ({ variant, duration = DEFAULT_DURATION_MS }: ToastRequest) => {
@@ -118,7 +134,7 @@ function toastTimeline(opacity: Animated.Value, setToast: (toast: ShownToast | n
     current = null;
     hideAfter(fade(opacity, 0, TAP_FADE_MS));
   };
-  return { api, enter, fadeOut, stop };
+  return { api, host, enter, fadeOut, stop };
 }
 
 function fade(value: Animated.Value, toValue: number, duration: number): Animated.CompositeAnimation {

@@ -2,6 +2,7 @@
 import { useLayoutEffect } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { setAlertsAside } from '../../components/modals/WebAlertDialog';
+import { setToastsAside } from '../../components/toasts/toastsAside';
 import { EnterPinScreen } from '../../screens/shell/start/EnterPinScreen';
 import { LockScreen } from '../../screens/shell/start/LockScreen';
 import { useAuthStore } from '../../stores/auth/useAuthStore';
@@ -11,7 +12,7 @@ export function LockOverlay() {
     const hasBiometrics = state.isBiometricEnabled && state.biometryType !== null;
     return state.isPinEnabled && (state.unlockMethodOverride === 'pin' || !hasBiometrics);
   });
-  useLayoutEffect(putQuestionsAside, []);
+  useLayoutEffect(putMessagesAside, []);
   return (
     <View
       testID="app-lock-overlay"
@@ -25,11 +26,11 @@ export function LockOverlay() {
   );
 }
 
-/** What the covered app asks is for the person who unlocks it. */
-function putQuestionsAside(): () => void {
-  const endAside = setAlertsAside();
+/** What the covered app asks and tells is for the person who unlocks it. */
+function putMessagesAside(): () => void {
+  const ends = [setAlertsAside(), setToastsAside()];
   return () => {
     const { isAuthenticated, isLocked } = useAuthStore.getState();
-    endAside(isAuthenticated && !isLocked);
+    for (const end of ends) end(isAuthenticated && !isLocked);
   };
 }
