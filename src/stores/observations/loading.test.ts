@@ -549,6 +549,26 @@ describe('an open target that is set up in another way meanwhile, as in another 
     expect(store().currentTarget?.taskAnalysisSteps).toEqual(steps);
   });
 
+  it('keeps the answers to a step that was removed by somebody who did not know of them', async () => {
+    const id = await open('mia-steps');
+    store().startNewTrial(id);
+    const [trial] = store().currentTrials;
+    for (const { stepNumber } of trial?.steps ?? []) {
+      store().collectTaskAnalysisStep(id, trial?.id ?? '', stepNumber, stepNumber > 1);
+    }
+    await settle();
+    const { score } = row('mia-steps');
+    const removedId = trial?.steps[0]?.goalTargetId ?? '';
+    await clinical.rows('DELETE FROM kvtemr_goaltarget WHERE id = ?', removedId);
+    await configure('mia-steps', {});
+    await open('mia-steps');
+    expect([score, row('mia-steps').score, store().currentTarget?.score]).toEqual([67, 67, 67]);
+    expect(store().currentTrials[0]?.steps.at(-1)).toMatchObject({
+      description: 'Removed step',
+      result: 'notCompleted',
+    });
+  });
+
   it('asks for the steps that it has by now, but in a trial that is being answered', async () => {
     const id = await open('mia-steps');
     store().startNewTrial(id);
