@@ -279,6 +279,22 @@ it('records what was typed behind a label as the new value', () => {
   expect(workingBox(box, 'Ada and Mia').stored).toBe(stored);
 });
 
+it('records what was typed over one of several answers, as long as the labels tell them apart', () => {
+  const targets = { label: 'Targets', parts: [1], value: '' };
+  const mood = { label: 'Mood', value: 'Other: shy', details: { Other: 'shy' }, chosen: ['Other'], at: [0] };
+  const caregiver = { label: 'Caregiver was present', value: 'Yes' };
+  const stored = { title: 'Mood', fields: [mood, caregiver, targets] };
+  const text = 'Other: shy\nCaregiver was present\nYes\nTargets\nTwo of three.';
+  const fieldsOf = (typed: string) => workingBox({ title: 'Mood', text, stored }, typed).stored?.fields;
+  expect(fieldsOf(text.replace('Yes', 'No,\nshe left').replace('Two', 'All'))).toEqual([
+    mood,
+    { ...caregiver, value: 'No,\nshe left' },
+    targets,
+  ]);
+  expect(fieldsOf(text.replace('Other: shy', 'Calm'))?.[0]).toEqual({ label: 'Mood', value: 'Calm' });
+  expect(fieldsOf(text.replace('Yes', 'No\nTargets'))).toBe(stored.fields);
+});
+
 it('shows the answered sections of a saved note as fields, and all else as text', () => {
   const narrativeJson = JSON.stringify(reviewed.outline);
   const note = { ...reviewed, narrativeJson, templateId: 't', sections: sectionsOf(TEMPLATE) };

@@ -3,6 +3,7 @@ import { isEffectivelyRequired, sectionFields } from '../../../services/notes/fi
 import type { NoteResponses } from '../../../services/notes/fields/noteResponses';
 import { joinNoteSections, noteTextItems } from '../../../services/notes/outline/noteTextItems';
 import { fieldRows } from '../../../services/notes/outline/printedRows';
+import { retypeSection } from '../../../services/notes/outline/retypeSection';
 import type {
   ConfiguredField,
   ConfiguredSection,
@@ -14,12 +15,13 @@ export const printNarrative = (
   responses: NoteResponses = configured?.responses ?? {},
 ): string => joinNoteSections(noteTextItems(boxes, configured, responses));
 
-/** What is typed behind the label of a single stored field becomes its value. */
+/** What is typed behind the labels of the stored fields becomes their values. */
 export function workingBox(box: NarrativeBox, text: string): NarrativeBox {
   const { stored, rowPrefix } = box;
   const [field] = stored?.fields ?? [];
-  if (text === box.text || !stored || !field || rowPrefix === undefined || !text.startsWith(rowPrefix)) {
-    return { ...box, text };
+  if (text === box.text || !stored || !field) return { ...box, text };
+  if (rowPrefix === undefined || !text.startsWith(rowPrefix)) {
+    return { ...box, text, stored: retypeSection(stored, box.text, text) };
   }
   const value = text.slice(rowPrefix.length).trim();
   return { ...box, text, stored: { ...stored, fields: [{ ...field, value }] } };
