@@ -21,7 +21,7 @@ import type { DataCollectionStore, TargetListTrigger } from './DataCollectionSta
 import { showStoredData } from './dataPoints';
 import { findListRow, findOpenTarget, showFollowedSettings } from './listRows';
 import { beginLoad, loadGenerations } from './loadGenerations';
-import { loadTargetDetail } from './openTarget';
+import { loadTargetDetail, showStoredTrials } from './openTarget';
 import { readSettledData } from './readSettledData';
 
 type Span = ReturnType<typeof startSpanIfTracing>;
@@ -173,10 +173,11 @@ function followListRow(store: DataCollectionStore): void {
     return;
   }
   showFollowedSettings(store, row);
+  if (store.getState().isTargetDetailLoading || isAbcObservationMeasure(row.formOfMeasureDetail)) return;
   // Another device may have recorded or corrected on it, also without changing its totals. The trials of a task analysis are
-  // being answered.
-  const hasEntries = !isTaskAnalysis(row) && !isAbcObservationMeasure(row.formOfMeasureDetail);
-  if (hasEntries && !store.getState().isTargetDetailLoading) {
-    void showStoredData(store, store.getState().encounterServiceId, row.id);
+  // being answered: they are read again only when others have come.
+  if (!isTaskAnalysis(row)) void showStoredData(store, store.getState().encounterServiceId, row.id);
+  else if (row.totalTrials !== open.totalTrials || row.score !== open.score) {
+    void showStoredTrials(store, { ...row, taskAnalysisSteps: open.taskAnalysisSteps });
   }
 }

@@ -18,6 +18,7 @@ import {
 } from '../../services/observations/TargetListItem';
 import type { TaskAnalysisTrial } from '../../services/observations/TaskAnalysisTrial';
 import { isTaskAnalysis } from '../../services/observations/targetRules';
+import { hasBegun } from '../../services/observations/taskAnalysisSteps';
 import { type DataCollectionStore, NO_OPEN_TARGET } from './DataCollectionState';
 import { setEditsAside, takeUpEdits } from './editsAside';
 import { findListRow, findOpenTarget, setListRowSummary, showFollowedSettings } from './listRows';
@@ -98,6 +99,30 @@ function typedComment(store: DataCollectionStore) {
   const { currentNoteDraft, savedNoteText, targetCommentIncludeInNarrative } = store.getState();
   if (currentNoteDraft === savedNoteText) return null;
   return { currentNoteDraft, savedNoteText, targetCommentIncludeInNarrative };
+}
+
+/** Also those of another device. What is about to begin here stays. */
+export async function showStoredTrials(store: DataCollectionStore, row: TargetListItem): Promise<void> {
+  const { encounterServiceId: sessionId } = store.getState();
+  const findOpen = () =>
+    store.getState().encounterServiceId === sessionId ? findOpenTarget(store, row.id) : null;
+  if (!sessionId) return;
+  try {
+    const { components, trials, summary } = await readSettledData(
+      () => findOpen() !== null,
+      () => readCollectedData(sessionId, row),
+    );
+    const open = findOpen();
+    if (!open) return;
+    const isNew = (trial: TaskAnalysisTrial) => !hasBegun(trial) && !trials.some(({ id }) => id === trial.id);
+    store.setState({
+      currentTarget: { ...row, ...summary, ...followedSettings(open) },
+      currentComponents: components,
+      currentTrials: [...store.getState().currentTrials.filter(isNew), ...trials],
+    });
+  } catch (error) {
+    log.warn('the trials of the open target could not be read again', error);
+  }
 }
 
 /** Edit mode is left by its own action. */

@@ -43,6 +43,23 @@ const answers = () =>
   );
 
 describe('a trial', () => {
+  it('goes from an open target once another device has taken it back, and the next one can begin', async () => {
+    for (const step of [1, 2, 3]) answer(step, true);
+    await settle();
+    startTrial();
+    await clinical.rows('DELETE FROM msemr_observation WHERE id = ?', session.summaryId('mia-steps'));
+    await clinical.rows(
+      'DELETE FROM msemr_observationcomponent WHERE msemr_observation_id = ?',
+      session.summaryId('mia-steps'),
+    );
+    await store().loadTargetsForSession(session.sessionId(), 'in-progress', 'sync_refresh');
+    await vi.waitFor(() => expect(store().currentTarget).toMatchObject({ totalTrials: 0, score: null }));
+    expect(store().currentTrials).toMatchObject([{ id: trialId }]);
+    answer(1, true);
+    await settle();
+    expect(await entries('mia-steps')).toMatchObject([{ id: trialId }]);
+  });
+
   it('is stored with its first answer, and as completed with its last', async () => {
     answer(1, true);
     await settle();
