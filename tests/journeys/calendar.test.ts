@@ -60,7 +60,10 @@ test('the list is where it was after a look at a session', async () => {
   await page.mouse.wheel(0, -150);
   await expect.poll(scrollTop).toBeLessThan(before);
   const left = await settled(scrollTop);
-  await cards().last().click();
+  // One that has to be scrolled into view first would move the list.
+  await cards()
+    .nth(await cards().evaluateAll(findInView))
+    .click();
   await cards().last().waitFor({ state: 'hidden' });
   await page.getByRole('button', { name: /^(Go back|Back)$/ }).click();
   await cards().last().waitFor();
@@ -104,3 +107,11 @@ test('a drag over free time plans a session at that time', async () => {
     .poll(() => fields.evaluateAll((inputs) => inputs.map((input) => (input as HTMLInputElement).value)))
     .toEqual(expect.arrayContaining(planned));
 });
+
+/** Runs in the page: the index of the first element of which the middle can be pressed. */
+function findInView(elements: Element[]): number {
+  return elements.findIndex((element) => {
+    const { left, top, width, height } = element.getBoundingClientRect();
+    return element.contains(document.elementFromPoint(left + width / 2, top + height / 2));
+  });
+}

@@ -45,7 +45,7 @@ test('names that begin alike show whole', async () => {
   await page.getByTestId('tab-sessions').click();
   await expectWhole(page.getByTestId('session-card').getByText('Guadalupe'));
 
-  await page.getByRole('button', { name: /1:00 PM/ }).click();
+  await page.getByRole('button', { name: /Ana, 1:00 PM/ }).click();
   await expectWhole(page.getByText('Guadalupe').filter({ visible: true }));
   await page.getByRole('tab', { name: /^OBSERVATIONS/ }).click();
   await expectWhole(page.getByTestId(/^target-name-/).getByText('household'));
