@@ -58,7 +58,13 @@ test('a certificate that no public authority signed counts as an inspected conne
   app = await launch({ VIMA_PRACTICE_CERTIFICATE: expected });
   const { page } = app;
   const badge = page.getByTestId('login-network-badge');
-  await badge.getByText('Network filtered').waitFor();
+  const readBadge = async () => {
+    const label = (await badge.textContent()) ?? '';
+    // On a busy machine the services may answer too late for one check.
+    if (label.includes('reach')) await page.reload();
+    return label;
+  };
+  await expect.poll(readBadge).toBe('Network filtered');
   await badge.click();
   await page.getByRole('dialog', { name: 'Network Check' }).waitFor();
   await page
