@@ -16,7 +16,7 @@ test('a comment sets out for the technicians as soon as it is stored, and is tak
 
   await updateTargetComment(id, 'Vary the order of the colors.', 'Vary the order.');
   await vi.waitFor(() => expect(sent).toHaveBeenCalledOnce());
-  await expect(updateTargetComment('gone', 'x', '')).rejects.toThrow('gone');
+  await expect(updateTargetComment('gone', 'x', '')).rejects.toThrow('was removed');
   expect(sent).toHaveBeenCalledOnce();
   await deleteObservation(id);
   await vi.waitFor(() => expect(sent).toHaveBeenCalledTimes(2));

@@ -108,6 +108,6 @@ export async function checkStatusChangeIntents(store: SessionsStore): Promise<vo
 }
 
 export function clearRejectedStatusChange(store: SessionsStore, id: string): void {
-  const { [id]: _cleared, ...others } = store.getState().rejectedStatusChanges;
-  store.setState({ rejectedStatusChanges: others });
+  const { [id]: cleared, ...others } = store.getState().rejectedStatusChanges;
+  if (cleared) store.setState({ rejectedStatusChanges: others });
 }
