@@ -54,16 +54,14 @@ test('the list is where it was after a look at a session', async () => {
       return scrolled?.scrollTop ?? 0;
     });
   await viewTab('month').click();
-  await expect.poll(scrollTop).toBeGreaterThan(400);
-  const before = await settled(scrollTop);
-  await cards().last().hover();
-  await page.mouse.wheel(0, -150);
-  await expect.poll(scrollTop).toBeLessThan(before);
+  await cards().first().waitFor();
+  const today = await settled(scrollTop);
+  await (await cardInView()).hover();
+  // At the end of a month nothing lies below today, and at its beginning little above.
+  await page.mouse.wheel(0, new Date().getDate() > 15 ? -150 : 150);
+  await expect.poll(scrollTop).not.toBe(today);
   const left = await settled(scrollTop);
-  // One that has to be scrolled into view first would move the list.
-  await cards()
-    .nth(await cards().evaluateAll(findInView))
-    .click();
+  await (await cardInView()).click();
   await cards().last().waitFor({ state: 'hidden' });
   await page.getByRole('button', { name: /^(Go back|Back)$/ }).click();
   await cards().last().waitFor();
@@ -107,6 +105,9 @@ test('a drag over free time plans a session at that time', async () => {
     .poll(() => fields.evaluateAll((inputs) => inputs.map((input) => (input as HTMLInputElement).value)))
     .toEqual(expect.arrayContaining(planned));
 });
+
+/** One that has to be scrolled into view first would move the list. */
+const cardInView = async () => cards().nth(await cards().evaluateAll(findInView));
 
 /** Runs in the page: the index of the first element of which the middle can be pressed. */
 function findInView(elements: Element[]): number {
