@@ -1,5 +1,5 @@
-// What the queries of a test get: nobody is signed in, no data are missing, and nothing is sent. What a query needs an answer from is the real
-// service, loaded by the first test that asks for it.
+// What the queries of a test get: nobody is signed in, no data are missing, and nothing is sent. What a query needs an answer
+// from is the real service, loaded by the first test that asks for it.
 import type { QueryParts } from '../../../src/queries/queryParts';
 
 export const queryStandIns: QueryParts = {

@@ -1,18 +1,13 @@
 // A target keeps its measure for a session in which it has data. They stand in one observation, which has one measure: counts
 // among trials would pass for trials. What a supervisor has changed meanwhile holds from the next session on.
-import { OBSERVATION_CODE_IDS } from '../../../config/clinicalIds';
 import { databaseService } from '../../../database/databaseService';
 import { combineGuids } from '../../../ground/ids/ids';
 import { holdsOccurrenceSql } from '../../../queries/clinicalSql';
-import type {
-  DurationType,
-  SessionBehaviorTarget,
-  SessionSkillTarget,
-} from '../../../queries/sessions/sessionTargets';
+import type { SessionBehaviorTarget, SessionSkillTarget } from '../../../queries/sessions/sessionTargets';
 import { FORMS, measureFormOfCode, measureFormOfObservation } from '../../../shared/measures/MEASURES';
 import type { MeasureForm } from '../../../shared/measures/Measure';
+import { settingsOfObservation } from '../../../shared/measures/settingsOfObservation';
 import { formOfMeasureLabel } from '../../../shared/targets/measureRules';
-import type { RatePeriod } from '../../../shared/targets/rates';
 import { isTrueLike } from '../../../shared/text/lenientBoolean';
 
 type SessionTarget = SessionSkillTarget | SessionBehaviorTarget;
@@ -22,16 +17,6 @@ interface RecordedMeasure {
   readonly codeId: string;
   readonly isOverSession: unknown;
 }
-
-const { TotalDuration, AverageDuration, RatePerHour, RatePerMinute } = OBSERVATION_CODE_IDS;
-const DURATION_TYPES: Readonly<Record<string, DurationType>> = {
-  [TotalDuration]: 'TotalDuration',
-  [AverageDuration]: 'AverageDuration',
-};
-const RATE_PERIODS: Readonly<Record<string, RatePeriod>> = {
-  [RatePerHour]: 'perHour',
-  [RatePerMinute]: 'perMinute',
-};
 
 export interface MeasuredAsRecorded {
   /** The name of another measure that the target has by now. */
@@ -62,8 +47,7 @@ function recordedSettings(target: SessionTarget, { codeId, isOverSession }: Reco
   const form = measureFormOfObservation(codeId);
   return {
     ...(form && measuredBy(form, target)),
-    ...(DURATION_TYPES[codeId] && { durationType: DURATION_TYPES[codeId] }),
-    ...(RATE_PERIODS[codeId] && { ratePeriod: RATE_PERIODS[codeId] }),
+    ...settingsOfObservation(codeId),
     ...(form === 'rate' && isOverSession !== null && { isRateSessionDuration: isTrueLike(isOverSession) }),
   };
 }

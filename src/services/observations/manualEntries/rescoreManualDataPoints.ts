@@ -1,6 +1,5 @@
 // Somebody may have corrected the same data point on two devices. A sync leaves the trials of both; the score follows them on
 // the devices of whoever entered it.
-import { OBSERVATION_CODE_IDS } from '../../../config/clinicalIds';
 import { IN_ID_LIST, idList } from '../../../database/base/idList';
 import type { SqlRow } from '../../../database/base/types';
 import { databaseService } from '../../../database/databaseService';
@@ -8,6 +7,7 @@ import { inTransaction, updateFields } from '../../../queries/queuedWrites';
 import { dataPointTypeOf } from '../../../queries/targets/historyItem';
 import { idsEqual } from '../../../shared/ids/idsEqual';
 import { measureKindOfForm } from '../../../shared/measures/MEASURES';
+import { settingsOfObservation } from '../../../shared/measures/settingsOfObservation';
 import { summaryOfDataPoint } from './dataPointValues';
 import { loadDataPoint } from './loadDataPoint';
 import { loadRecordableTarget } from './loadRecordableTarget';
@@ -51,14 +51,11 @@ async function rescore({ id, targetId, codeId, categoryId }: Observation): Promi
   const form = dataPointTypeOf(codeId);
   const recordable = form && (await loadRecordableTarget(targetId, form, categoryId));
   if (!recordable) return;
-  // As it was measured then: the target may have been configured anew since.
-  const durationType = idsEqual(codeId, OBSERVATION_CODE_IDS.TotalDuration)
-    ? 'TotalDuration'
-    : 'AverageDuration';
+  const settings = settingsOfObservation(codeId);
   const measured = {
-    formOfMeasureDetail: measureKindOfForm(form, { durationType }),
-    ratePeriod: idsEqual(codeId, OBSERVATION_CODE_IDS.RatePerHour) ? 'perHour' : 'perMinute',
-  } as const;
+    formOfMeasureDetail: measureKindOfForm(form, settings),
+    ratePeriod: settings.ratePeriod ?? 'perMinute',
+  };
   await inTransaction(async (tx) => {
     const dataPoint = await loadDataPoint(id, recordable.target);
     if (!dataPoint) return;
