@@ -151,6 +151,10 @@ describe('while the session runs', () => {
     await open('mia-steps');
     await press('Step 1 Yes');
     const pane = within(screen.getByTestId('session-observations-pane'));
+    const objectives = pane.getAllByRole('button', { name: /^Open Throwing things/ });
+    expect(new Set(objectives.map((row) => row.getAttribute('aria-description'))).size).toBe(
+      objectives.length,
+    );
     fireEvent.click(pane.getByRole('button', { name: /^Open Names colors/ }));
     await screen.findByRole('button', { name: 'Record correct trial' });
     expect(alert).not.toHaveBeenCalled();

@@ -55,6 +55,10 @@ export function isUnconfirmedZeroBehavior(item: SessionListItem): boolean {
   return !item.hasObservations || (item.totalTrials === 0 && !item.confirmedZero);
 }
 
+/** Tells the objectives of a behaviour apart, which all have its name. */
+export const objectiveName = ({ type, goalName }: Pick<TargetListItem, 'type' | 'goalName'>): string | null =>
+  (type === 'behavior' && goalName) || null;
+
 /** Nothing can be stored of its times before somebody has chosen whether they are added up or averaged. */
 export const lacksDurationType = ({
   formOfMeasureDetail,

@@ -7,6 +7,7 @@ import { usePalette } from '../../../components/hooks/usePalette';
 import { Icon } from '../../../components/icons/Icon';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
 import type { TargetListItem } from '../../../services/observations/TargetListItem';
+import { objectiveName } from '../../../services/observations/targetRules';
 import { TargetCommentIndicator } from '../../notes/targetHelp/TargetCommentIndicator';
 import type { TargetCommentState } from '../../notes/targetHelp/targetCommentIndicatorState';
 import { targetStatusAccentColor } from '../../sessions/details/targetRow/targetStatusAccentColor';
@@ -26,12 +27,13 @@ export const PaneTargetRow = memo(function PaneTargetRow(props: PaneTargetRowPro
   const { target, value, note, hasComment, isSelected, isDisabled } = props;
   const palette = usePalette();
   const { isHovered, hoverProps } = useHover();
+  const objective = objectiveName(target);
   const accent = targetStatusAccentColor(target.status, target.achievementStatusId, palette);
   return (
     <Touchable
       accessibilityRole="button"
       accessibilityLabel={spokenLabel(props)}
-      accessibilityHint={value ?? undefined}
+      accessibilityHint={[objective, value].filter(Boolean).join(', ') || undefined}
       accessibilityState={{ selected: isSelected, disabled: isDisabled }}
       disabled={isDisabled}
       onPress={() => {
@@ -49,9 +51,9 @@ export const PaneTargetRow = memo(function PaneTargetRow(props: PaneTargetRowPro
         <Text style={[styles.name, { color: palette.text }, isSelected && styles.selected]}>
           {target.name}
         </Text>
-        {target.type === 'behavior' && target.goalName ? (
+        {objective ? (
           <Text numberOfLines={1} style={[typography.caption2, { color: palette.textSecondary }]}>
-            {target.goalName}
+            {objective}
           </Text>
         ) : null}
         {note ? (

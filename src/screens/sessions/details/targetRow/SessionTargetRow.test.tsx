@@ -125,6 +125,12 @@ it('records through its buttons, and opens the target everywhere else', () => {
   expect(onPress).toHaveBeenCalledExactlyOnceWith(target);
 });
 
+it('tells the objectives of a behavior apart for those who hear them', () => {
+  show(targetOf('count', { type: 'behavior', goalName: 'Reduce Frequency' }));
+  const name = screen.getByRole('button', { name: 'Waves' });
+  expect(name.getAttribute('aria-description')).toBe('Reduce Frequency. Tap to collect data');
+});
+
 it('takes every press of a quick count, also where the first one brings up the button', () => {
   ignoreStrayPresses();
   const onInlineCount = vi.fn();

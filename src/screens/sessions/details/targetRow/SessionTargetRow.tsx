@@ -8,6 +8,7 @@ import { usePalette } from '../../../../components/hooks/usePalette';
 import { hasFinePointer } from '../../../../components/page/platformChecks';
 import { borderRadius, cardShadow, spacing, typography } from '../../../../ground/theme/themeTokens';
 import type { TargetListItem } from '../../../../services/observations/TargetListItem';
+import { objectiveName } from '../../../../services/observations/targetRules';
 import type { EntryKind } from '../../../../shared/measures/entries';
 import { measureOf } from '../../../../shared/measures/MEASURES';
 import { TargetCommentIndicator } from '../../../notes/targetHelp/TargetCommentIndicator';
@@ -148,8 +149,9 @@ function RowBody(props: RowBodyProps) {
 }
 
 function TargetName({ target, onPress, isSessionInProgress, sessionDurationMinutes }: RowBodyProps) {
-  const { id, name, type, goalName } = target;
+  const { id, name } = target;
   const palette = usePalette();
+  const objective = objectiveName(target);
   const score = formatTargetScore(target, isSessionInProgress, sessionDurationMinutes);
   return (
     <Touchable
@@ -157,14 +159,14 @@ function TargetName({ target, onPress, isSessionInProgress, sessionDurationMinut
       accessibilityRole="button"
       accessibilityLabel={name}
       accessibilityValue={score === null ? undefined : { text: score }}
-      accessibilityHint="Tap to collect data"
+      accessibilityHint={[objective, 'Tap to collect data'].filter(Boolean).join('. ')}
       onPress={() => onPress(target)}
       style={styles.name}
     >
       <Text style={[typography.callout, { color: palette.text }]}>{name}</Text>
-      {type === 'behavior' && goalName ? (
+      {objective ? (
         <Text numberOfLines={1} style={[typography.caption1, { color: palette.textTertiaryStronger }]}>
-          {goalName}
+          {objective}
         </Text>
       ) : null}
     </Touchable>
