@@ -1,23 +1,36 @@
 import { useEffect, useRef, useSyncExternalStore } from 'react';
+import { AppState } from 'react-native';
 import { formatDateKey } from '../../shared/time/calendarDates';
 import { useEventCallback } from './useEventCallback';
+import { useInFront } from './useInFront';
 
 // A timer set for midnight would come late on a machine that slept.
 const RENEWAL_MS = 30_000;
 
 const listeners = new Set<() => void>();
-let clock: ReturnType<typeof setInterval> | undefined;
+let endWatch: (() => void) | undefined;
 
 function subscribe(listener: () => void): () => void {
   listeners.add(listener);
-  clock ??= setInterval(() => {
-    for (const tell of listeners) tell();
-  }, RENEWAL_MS);
+  endWatch ??= watchDay();
   return () => {
     listeners.delete(listener);
     if (listeners.size > 0) return;
+    endWatch?.();
+    endWatch = undefined;
+  };
+}
+
+function watchDay(): () => void {
+  const look = () => {
+    for (const tell of listeners) tell();
+  };
+  const clock = setInterval(look, RENEWAL_MS);
+  // Whoever comes back in the morning finds the new day there.
+  const appState = AppState.addEventListener('change', look);
+  return () => {
     clearInterval(clock);
-    clock = undefined;
+    appState?.remove();
   };
 }
 
@@ -34,4 +47,20 @@ export function useOnNewDay(callback: () => void): void {
     known.current = today;
     onNewDay();
   }, [today, onNewDay]);
+}
+
+/** Has a calendar that stood on today go on with the day, once people see it: it would plan new sessions for a past one. */
+export function useFollowToday(date: Date, goToToday: () => void): void {
+  const isInFront = useInFront();
+  const follow = useEventCallback((endedDay: string) => {
+    if (formatDateKey(date) === endedDay) goToToday();
+  });
+  const today = useToday();
+  const known = useRef(today);
+  useEffect(() => {
+    if (!isInFront || known.current === today) return;
+    const endedDay = known.current;
+    known.current = today;
+    follow(endedDay);
+  }, [isInFront, today, follow]);
 }

@@ -7,7 +7,7 @@ import type { GestureResponderEvent } from 'react-native';
 import { afterEach, describe, expect, it, test, vi } from 'vitest';
 import { listedSession } from '../../../tests/support/screens/listedSession';
 import { createPlainStack } from '../../../tests/support/screens/plainStack';
-import { useOnNewDay } from '../../components/hooks/useToday';
+import { useFollowToday, useOnNewDay } from '../../components/hooks/useToday';
 import { lightTheme } from '../../ground/theme/themeTokens';
 import type { Session } from '../../services/sessions/list/Session';
 import { syncService } from '../../services/sync/syncService';
@@ -87,6 +87,18 @@ it('a day that goes away in the middle of a drag ends the drag and creates nothi
   });
   unmount();
   expect(Object.values(told).map(({ mock }) => mock.calls.length)).toEqual([0, 1, 1]);
+});
+
+it('a calendar that was left at today shows the new day after a weekend, and one of another day stays', () => {
+  vi.useFakeTimers({ now: new Date(2026, 2, 13, 17) });
+  const [today, nextWeek] = [vi.fn(), vi.fn()];
+  renderHook(() => {
+    useFollowToday(new Date(2026, 2, 13, 9), today);
+    useFollowToday(new Date(2026, 2, 20, 9), nextWeek);
+  });
+  vi.setSystemTime(new Date(2026, 2, 16, 8));
+  act(() => void vi.advanceTimersByTime(60_000));
+  expect([today, nextWeek].map(({ mock }) => mock.calls.length)).toEqual([1, 0]);
 });
 
 it('midnight passes the mark of today on, and has the lists read anew', () => {

@@ -10,7 +10,7 @@ import {
 } from '@react-navigation/native';
 import { useCallback, useEffect, useRef } from 'react';
 import { useOnForeground } from '../../components/hooks/useOnForeground';
-import { useOnNewDay } from '../../components/hooks/useToday';
+import { useFollowToday, useOnNewDay } from '../../components/hooks/useToday';
 import { logger } from '../../ground/logger/logger';
 import { AppUpdate } from '../../ground/platform/AppUpdate';
 import type { SessionsParams } from '../../routes/routes';
@@ -60,6 +60,10 @@ export function useSessionsEntry(): void {
   );
   // A session that was to be held yesterday is not scheduled any more.
   useOnNewDay(() => void store().loadSessions());
+  const date = useSessionsStore((state) => state.filters.date);
+  useFollowToday(date, () => {
+    if (!hasScrollTarget) void store().goToToday();
+  });
 
   const isFocused = useIsFocused();
   useOnForeground(() => {

@@ -4,6 +4,7 @@ import type { StackNavigationProp } from '@react-navigation/stack';
 import { useCallback, useMemo, useRef, useState } from 'react';
 import { useAssignmentCheck } from '../../../components/hooks/useAssignmentCheck';
 import { useFeatureFlagRevision } from '../../../components/hooks/useFeatureFlagRevision';
+import { useFollowToday } from '../../../components/hooks/useToday';
 import { getAgeFromBirthDate } from '../../../ground/dates/formatDates';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import type { LearnerDetailsTab } from '../../../routes/LearnerDetailsTab';
@@ -145,6 +146,7 @@ function useFocusCount(): number {
 function useSessionsView(episodeOfCareId: string | null, isShown: boolean) {
   const weekStartsOn = useAuthStore((state) => state.weekStartsOn);
   const [date, onDateChange] = useState(() => new Date());
+  useFollowToday(date, () => onDateChange(new Date()));
   const [viewMode, onViewModeChange] = useState<SessionsViewMode>('week');
   const days = useMemo(
     () => (isShown ? calendarDaysForView(date, viewMode, weekStartsOn) : NO_DAYS),
