@@ -3,13 +3,16 @@
 import { SESSION_STATUS_CODES } from '../../config/optionSets';
 import { PATIENT_JOINS } from '../../database/base/sessionSqlFragments';
 import { databaseService } from '../../database/databaseService';
+import { presentTime } from '../../ground/platform/serverClock';
 import { optionLabel } from '../../shared/text/optionLabels';
+import { parseUtcMs } from '../../shared/time/dates';
 
 export interface SessionForTargets {
   id: string;
   patientId: string | null;
   providerId: string | null;
   startedOn: string | null;
+  /** The present while the session runs beyond its end. */
   endedOn: string | null;
   /** Of the session's own authorization. */
   businessUnitId: string | null;
@@ -32,6 +35,12 @@ export async function readSessionForTargets(
   );
   if (!session) return undefined;
   const { status, ...facts } = session;
-  const isBegun = !STATUSES_BEFORE_START.includes(optionLabel(status, SESSION_STATUS_CODES) ?? 'Scheduled');
-  return { ...facts, hasStarted: Boolean(session.hasStarted) || isBegun };
+  const label = optionLabel(status, SESSION_STATUS_CODES) ?? 'Scheduled';
+  const now = presentTime();
+  const isLate = label === 'InProgress' && parseUtcMs(session.endedOn) < now.getTime();
+  return {
+    ...facts,
+    endedOn: isLate ? now.toISOString() : session.endedOn,
+    hasStarted: Boolean(session.hasStarted) || !STATUSES_BEFORE_START.includes(label),
+  };
 }

@@ -1,3 +1,4 @@
+import { subHours } from 'date-fns';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { setUpClinicalDb } from '../../../../tests/support/database/clinicalDb';
 import { GOALTARGET_MEASURE_PROMPT_FADING, GOALTARGET_MEASURE_TA_CHAINING } from '../../../config/measures';
@@ -23,6 +24,42 @@ async function find(target: string, session?: string) {
   if (!found) throw new Error(`The session has no target "${target}"`);
   return found;
 }
+
+describe('a target that was begun after the planned end', () => {
+  const begin = (target: string) =>
+    clinical.rows(
+      "UPDATE kvt_goallifecycleactivity SET kvt_lifecyclestatus = 'Accepted', kvt_changedon = ? WHERE kvt_goal_id = ?",
+      new Date().toISOString(),
+      clinical.id(target),
+    );
+  const isListed = async (target: string, session: string) =>
+    (await load(session)).items.some(({ id }) => id === clinical.id(target));
+  /** It ended yesterday and has data on every target. */
+  const setSession = (status: string) =>
+    clinical.rows(
+      'UPDATE kvt_encounterassignment SET statuscode = ?, kvt_periodstart = ?, kvt_periodend = ? WHERE id = ?',
+      status,
+      subHours(new Date(), 25).toISOString(),
+      subHours(new Date(), 24).toISOString(),
+      clinical.id('session-ready'),
+    );
+
+  it('is in the session while that still runs', async () => {
+    await clinical.rows('DELETE FROM msemr_observation');
+    await begin('mia-trials');
+    await setSession('Incomplete');
+    expect(await isListed('mia-trials', 'session-ready')).toBe(false);
+    await setSession('InProgress');
+    expect(await isListed('mia-trials', 'session-ready')).toBe(true);
+  });
+
+  it.each(['mia-trials', 'mia-throwing-frequency'])('stays there with its data: %s', async (target) => {
+    await begin(target);
+    await setSession('Incomplete');
+    expect(await find(target, 'session-ready')).toMatchObject({ status: 'Accepted' });
+    expect(await find('mia-count', 'session-ready')).toMatchObject({ status: 'Active' });
+  });
+});
 
 describe('a chained task', () => {
   const stepsOf = async (session?: string) =>

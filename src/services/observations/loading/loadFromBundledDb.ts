@@ -2,14 +2,10 @@
 // in order, and which of them are assigned to the session's provider. What was collected is added by the store.
 
 import { logger } from '../../../ground/logger/logger';
-import { subDomainUrlForBusinessUnit } from '../../../queries/learners/authorizations';
 import { filterTargetsAssignedToPractitioner } from '../../../queries/learners/careTeams';
 import { AssignmentNotFoundError } from '../../../queries/sessions/listedAssignments';
 import { readSessionForTargets } from '../../../queries/sessions/readSessionForTargets';
-import {
-  loadBehaviorTargetsForSession,
-  loadSkillTargetsForSession,
-} from '../../../queries/sessions/sessionTargets';
+import { readTargetsOfSession } from '../../../queries/sessions/readTargetsOfSession';
 import { buildListItems } from '../buildListItems';
 import type { SessionListItem } from '../TargetListItem';
 import { addInterventionTechniques } from './addInterventionTechniques';
@@ -45,16 +41,9 @@ export async function loadFromBundledDb(
   const { id: encounterServiceId, patientId } = session;
   if (!patientId) throw new Error(`Could not resolve patientId for encounter: ${encounterAssignmentId}`);
 
-  const statusDate = session.endedOn || session.startedOn;
-  const skillRows = await loadSkillTargetsForSession({
-    patientId,
-    authorizationDate: session.startedOn,
-    statusDate,
-    subDomainUri: subDomainUrlForBusinessUnit(session.businessUnitId),
-  });
-  const behaviorRows = await loadBehaviorTargetsForSession({ patientId, statusDate });
-  const skills = (await measureAsRecorded(encounterServiceId, skillRows, timedIds)).map(skillListItem);
-  const behaviors = (await measureAsRecorded(encounterServiceId, behaviorRows, timedIds)).map(
+  const stored = await readTargetsOfSession(patientId, session);
+  const skills = (await measureAsRecorded(encounterServiceId, stored.skills, timedIds)).map(skillListItem);
+  const behaviors = (await measureAsRecorded(encounterServiceId, stored.behaviors, timedIds)).map(
     behaviorListItem,
   );
   const targets = [...skills, ...behaviors];

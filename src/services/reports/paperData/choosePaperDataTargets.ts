@@ -2,13 +2,13 @@
 import { OBSERVATION_CODE_IDS } from '../../../config/clinicalIds';
 import { logger } from '../../../ground/logger/logger';
 import { isBehaviorTargetConfigured } from '../../../queries/carePlan/isBehaviorTargetConfigured';
-import { subDomainUrlForBusinessUnit } from '../../../queries/learners/authorizations';
 import { filterTargetsAssignedToPractitioner } from '../../../queries/learners/careTeams';
 import {
   loadObservationComponentsAndZeroFlags,
   loadSessionObservationAggregates,
 } from '../../../queries/observations/sessionObservationTotals';
 import type { SessionForTargets } from '../../../queries/sessions/readSessionForTargets';
+import { readTargetsOfSession } from '../../../queries/sessions/readTargetsOfSession';
 import {
   loadBehaviorTargetsForSession,
   loadSkillTargetsForSession,
@@ -34,17 +34,7 @@ export async function choosePaperDataForSession(
   session: SessionForTargets,
   isSubmittedSession: boolean,
 ): Promise<PaperDataTargets> {
-  const startedOn = session.startedOn?.trim() || null;
-  const statusDate = session.endedOn?.trim() || startedOn;
-  const [skills, behaviors] = await Promise.all([
-    loadSkillTargetsForSession({
-      patientId,
-      authorizationDate: startedOn,
-      statusDate,
-      subDomainUri: subDomainUrlForBusinessUnit(session.businessUnitId),
-    }),
-    loadBehaviorTargetsForSession({ patientId, statusDate }),
-  ]);
+  const { skills, behaviors } = await readTargetsOfSession(patientId, session);
   const [assigned, collected] = await Promise.all([
     loadCareTeamAssignedGoalIds([...skills, ...behaviors], session.providerId || signedInUserId()),
     loadSessionDataCollectedGoalIds(session.id),
