@@ -29,6 +29,12 @@ const authorized = {
   authStartDate: '2026-03-01',
   authEndDate: '2026-03-08 00:00:00',
 };
+const ofFormerLearner = {
+  ...authorized,
+  wasScheduledAgainstAuthorization: false,
+  originalStartDate: at('2026-03-04', '10:00').toISOString(),
+  originalLearnerId: 'MIA',
+};
 const edited = (changes: Partial<SessionFormInput>) => ({
   isEditMode: true,
   editMetadata: authorized,
@@ -51,6 +57,11 @@ test.each<[Partial<SessionFormInput>, string[]]>([
   [{ learners: [], selectedLearner: null }, ['You have no assignments on Wednesday, March 4, 2026.']],
   [{ learners: [], isLoadingServices: true }, []],
   [edited({ learners: [] }), []],
+  [edited({ learners: [], editMetadata: ofFormerLearner }), []],
+  [
+    edited({ learners: [], editMetadata: ofFormerLearner, date: at('2026-03-05', '00:00') }),
+    ['You have no assignments for Mia Stone on Thursday, March 5, 2026.'],
+  ],
   [
     edited({ endTime: at('2026-03-04', '11:01') }),
     ['Your session duration cannot be increased. Please contact your agency to edit your session.'],

@@ -13,6 +13,7 @@ export interface SessionEditRules {
   /** Minutes */
   readonly originalDuration?: number | null;
   readonly originalStartDate?: string | null;
+  readonly originalLearnerId?: string | null;
   readonly authStartDate?: string | null;
   readonly authEndDate?: string | null;
 }
@@ -104,7 +105,7 @@ function noAssignmentError(input: SessionFormInput, hasFutureDataError: boolean)
   const { date, learners, selectedLearner } = input;
   const isUndecided = input.isPrefillInProgress || input.isLoadingPickers || input.isLoadingServices;
   const isAuthorized = input.isEditMode && input.editMetadata?.wasScheduledAgainstAuthorization;
-  if (!date || isUndecided || isAuthorized) return null;
+  if (!date || isUndecided || isAuthorized || isWhereItWas(input, date)) return null;
   const isOffered =
     learners.length === 0
       ? hasFutureDataError
@@ -112,6 +113,15 @@ function noAssignmentError(input: SessionFormInput, hasFutureDataError: boolean)
   if (isOffered) return null;
   const forLearner = selectedLearner ? ` for ${selectedLearner.name}` : '';
   return `You have no assignments${forLearner} on ${format(date, LONG_DATE_FORMAT)}.`;
+}
+
+/** Whoever has left the learner's care team since may still correct the times of a session that was held before. */
+function isWhereItWas({ isEditMode, editMetadata, selectedLearner }: SessionFormInput, date: Date): boolean {
+  const { originalStartDate, originalLearnerId } = editMetadata ?? {};
+  if (!isEditMode || !originalStartDate || !selectedLearner) return false;
+  return (
+    idsEqual(selectedLearner.id, originalLearnerId) && isSameDay(date, localDayStartMs(originalStartDate))
+  );
 }
 
 const isAfterToday = (date: Date) => startOfDay(date) > startOfDay(new Date());

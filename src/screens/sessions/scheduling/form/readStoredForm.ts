@@ -100,7 +100,12 @@ export async function readStoredForm(sessionId: string, userId: string | null): 
     services,
     locations,
     route,
-    rules: { ...metadata, encounterHasData: hasData, originalStartDate: session.startDate },
+    rules: {
+      ...metadata,
+      encounterHasData: hasData,
+      originalStartDate: session.startDate,
+      originalLearnerId: patientId,
+    },
     shown: {
       startTimeLocal: startTime && floorToMinute(startTime),
       endTimeLocal: session.endDate ? floorToMinute(new Date(session.endDate)) : null,
