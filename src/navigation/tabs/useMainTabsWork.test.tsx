@@ -1,8 +1,10 @@
 // @vitest-environment jsdom
 import '../../../tests/support/installedBrowserGlobals';
-import { renderHook } from '@testing-library/react';
+import { act, renderHook } from '@testing-library/react';
 import type { ReactNode } from 'react';
+import { Alert } from 'react-native';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { listedSession } from '../../../tests/support/screens/listedSession';
 import { ToastContext, type ToastRequest } from '../../components/toasts/toastContext';
 import { resetAllStores } from '../../ground/platform/StoreResetRegistry';
 import { SubmitConfirmation } from '../../services/sessions/submit/SubmitConfirmation';
@@ -11,6 +13,7 @@ import { postSyncNotice } from '../../services/sync/status/syncNotices';
 import { syncService } from '../../services/sync/syncService';
 import { showStepChangeNotice } from '../../services/targets/steps/stepChangeNotices';
 import { useAuthStore } from '../../stores/auth/useAuthStore';
+import { useSessionsStore } from '../../stores/sessions/useSessionsStore';
 import { useMainTabsWork } from './useMainTabsWork';
 
 const shown: ToastRequest[] = [];
@@ -85,4 +88,24 @@ test('runs the sync and the checks of submitted sessions for as long as the tabs
   unmount();
   expect(start.mock.calls.length).toBe(stop.mock.calls.length);
   expect(startPolling.mock.calls.length).toBe(stopPolling.mock.calls.length);
+});
+
+test('a session that was not ended is told of the next morning, and one planned beyond midnight is left alone', () => {
+  const alert = vi.spyOn(Alert, 'alert').mockReturnValue();
+  vi.setSystemTime(new Date(2026, 2, 11, 23, 59));
+  const running = (endDate: Date) =>
+    listedSession({ startDate: new Date(2026, 2, 11, 16).toISOString(), endDate: endDate.toISOString() });
+  const tellsAfterMidnight = (endDate: Date) => {
+    useSessionsStore.setState({ inProgressSession: running(endDate) });
+    const { unmount } = renderHook(useMainTabsWork, { wrapper });
+    act(() => void vi.advanceTimersByTime(120_000));
+    unmount();
+    vi.setSystemTime(new Date(2026, 2, 11, 23, 59));
+    return alert.mock.calls.splice(0).map(([, message]) => message);
+  };
+  expect(tellsAfterMidnight(new Date(2026, 2, 11, 17))).toEqual([
+    expect.stringMatching(/Mia Stone on Wednesday, March 11 was not ended/),
+  ]);
+  expect(tellsAfterMidnight(new Date(2026, 2, 12, 1))).toEqual([]);
+  useSessionsStore.setState({ inProgressSession: null });
 });

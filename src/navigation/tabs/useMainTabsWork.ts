@@ -15,6 +15,7 @@ import { postUnreadNotices } from '../../services/sync/status/syncNotices';
 import { syncService } from '../../services/sync/syncService';
 import { useSessionsStore } from '../../stores/sessions/useSessionsStore';
 import { showNotices } from './showNotices';
+import { useForgottenSession } from './useForgottenSession';
 
 const SYNC_ENDS: ReadonlySet<string> = new Set(['completed', 'error', 'pendingRetry']);
 
@@ -29,6 +30,7 @@ export function useMainTabsWork(): void {
   useEffect(runPeriodicSync, []);
   useEffect(followValidation, []);
   useEffect(() => showNotices(toast), [toast]);
+  useForgottenSession();
 }
 
 function runPeriodicSync(): (() => void) | undefined {

@@ -1,0 +1,32 @@
+// A session that nobody has ended looks the next morning like the one that is about to begin: what is recorded in it then counts
+// for the day before.
+import { format, parseISO } from 'date-fns';
+import { useEffect } from 'react';
+import { Alert } from 'react-native';
+import { useToday } from '../../components/hooks/useToday';
+import type { Session } from '../../services/sessions/list/Session';
+import { toLocalDateOnly } from '../../shared/time/dates';
+import { useSessionsStore } from '../../stores/sessions/useSessionsStore';
+
+/** Tells of it once a day, and again when the tabs open anew. */
+export function useForgottenSession(): void {
+  const today = useToday();
+  const runningId = useSessionsStore(({ inProgressSession }) => inProgressSession?.id);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: asked anew for each day and each session
+  useEffect(() => {
+    const session = useSessionsStore.getState().inProgressSession;
+    if (session && isForgotten(session, today)) tellOf(session);
+  }, [today, runningId]);
+}
+
+/** One that was planned beyond midnight is still held. */
+const isForgotten = ({ startDate, endDate = startDate }: Session, today: string): boolean =>
+  toLocalDateOnly(startDate) < today && parseISO(endDate).getTime() < Date.now();
+
+function tellOf({ patientName, startDate }: Session): void {
+  const day = format(parseISO(startDate), 'EEEE, MMMM d');
+  Alert.alert(
+    'Session still in progress',
+    `Your session with ${patientName} on ${day} was not ended. What you record in it counts for that day. End it before you begin another one.`,
+  );
+}
