@@ -11,7 +11,13 @@ import {
   READABLE_MAX_WIDTH,
   WIDE_DESKTOP_BREAKPOINT,
 } from '../../ground/theme/layoutConstants';
-import { isLargeFontScale, subscribeWindowSize, windowFontScale, windowWidth } from './windowSize';
+import {
+  isLargeFontScale,
+  isLowWindow,
+  subscribeWindowSize,
+  windowFontScale,
+  windowWidth,
+} from './windowSize';
 
 export const NARROW_COLUMN_STYLE: ViewStyle = {
   width: '100%',
@@ -42,6 +48,11 @@ export function useFontScale(): number {
 /** Rows stack their value under their label then. */
 export function useIsLargeFontScale(): boolean {
   return useSyncExternalStore(subscribeWindowSize, isLargeFontScale, isLargeFontScale);
+}
+
+/** What otherwise stays in sight then scrolls with the page, or gives way. */
+export function useIsLowWindow(): boolean {
+  return useSyncExternalStore(subscribeWindowSize, isLowWindow, isLowWindow);
 }
 
 export function useContentWidth(): number {

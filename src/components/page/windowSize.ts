@@ -4,6 +4,8 @@ import { Dimensions } from 'react-native';
 import { HEADER_MAX_FONT_SCALE } from '../../ground/theme/layoutConstants';
 
 const DEFAULT_FONT_SCALE_LIMIT = 1.04;
+/** No window is as low as this at its natural size. */
+const LOW_WINDOW_HEIGHT = 440;
 
 export function subscribeWindowSize(listener: () => void): () => void {
   const subscription = Dimensions.addEventListener('change', listener);
@@ -12,6 +14,12 @@ export function subscribeWindowSize(listener: () => void): () => void {
 
 export function windowWidth(): number {
   return Dimensions.get('window').width;
+}
+
+/** In an enlarged page little fits between fixed edges. */
+export function isLowWindow(): boolean {
+  const { height } = Dimensions.get('window');
+  return height > 0 && height < LOW_WINDOW_HEIGHT;
 }
 
 export function windowFontScale(): number {

@@ -1,4 +1,5 @@
-// The navigation at the left edge of the desktop layout: the tabs, a downloaded update, and who is signed in.
+// The navigation at the left edge of the desktop layout: the tabs, a downloaded update, and who is signed in. In an enlarged
+// window it is narrow and takes the place of the bar below, which would leave too little height.
 import type { BottomTabBarProps } from '@react-navigation/bottom-tabs';
 import { CommonActions } from '@react-navigation/native';
 import { useEffect } from 'react';
@@ -6,6 +7,7 @@ import { ScrollView, StyleSheet, Text, View, type ViewStyle } from 'react-native
 import type { EdgeInsets } from 'react-native-safe-area-context';
 import { useFeedbackHost } from '../../components/modals/feedbackHost';
 import { animateNextLayout } from '../../components/page/animateNextLayout';
+import { useIsDesktop } from '../../components/page/layoutHooks';
 import { useDesktopEditLockStore } from '../../ground/platform/useDesktopEditLockStore';
 import { SIDE_RAIL_COLLAPSED_WIDTH, SIDE_RAIL_WIDTH } from '../../ground/theme/layoutConstants';
 import { spacing } from '../../ground/theme/themeTokens';
@@ -29,7 +31,8 @@ export interface DesktopSideRailProps
 
 export function DesktopSideRail(props: DesktopSideRailProps) {
   const { safeArea } = props;
-  const isCollapsed = useDesktopRailCollapsed();
+  const isDesktop = useIsDesktop();
+  const isCollapsed = useDesktopRailCollapsed() || !isDesktop;
   const palette = SIDE_RAIL_PALETTES[useChromeScheme()];
   const hasUpdate = useDownloadedUpdateVersion() !== null;
   const { registerFeedbackHost, unregisterFeedbackHost } = useFeedbackHost();
@@ -55,7 +58,7 @@ export function DesktopSideRail(props: DesktopSideRailProps) {
         },
       ]}
     >
-      <Brand isCollapsed={isCollapsed} palette={palette} />
+      {isDesktop ? <Brand isCollapsed={isCollapsed} palette={palette} /> : null}
       <ScrollView style={styles.scroll} contentContainerStyle={styles.scrolled}>
         <Items {...props} isCollapsed={isCollapsed} palette={palette} />
       </ScrollView>

@@ -8,7 +8,7 @@ import { StyleSheet } from 'react-native';
 import { SafeAreaInsetsContext, useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useFeatureFlagRevision } from '../../components/hooks/useFeatureFlagRevision';
 import { usePalette } from '../../components/hooks/usePalette';
-import { useIsDesktop } from '../../components/page/layoutHooks';
+import { useIsDesktop, useIsLowWindow } from '../../components/page/layoutHooks';
 import { featureFlagService } from '../../ground/flags/featureFlagService';
 import { TAB_BAR_HEIGHT } from '../../ground/theme/layoutConstants';
 import { colors } from '../../ground/theme/themeTokens';
@@ -30,12 +30,12 @@ export function MainTabs() {
   const tabs = useShownTabs();
   const unread = useUnreadCount();
   const screenOptions = useScreenOptions();
-  const isDesktop = useIsDesktop();
+  const hasRail = useHasRail();
   return (
     <SceneInsets>
       <Tab.Navigator
         screenOptions={screenOptions}
-        tabBar={isDesktop ? (props) => <DesktopTabBar {...props} /> : undefined}
+        tabBar={hasRail ? (props) => <DesktopTabBar {...props} /> : undefined}
       >
         {tabs.map((tab) => (
           <Tab.Screen
@@ -71,8 +71,14 @@ function useShownTabs() {
   );
 }
 
+/** A bar below takes height, which an enlarged window lacks. */
+function useHasRail(): boolean {
+  const isLow = useIsLowWindow();
+  return useIsDesktop() || isLow;
+}
+
 function useScreenOptions(): BottomTabNavigationOptions {
-  const isDesktop = useIsDesktop();
+  const hasRail = useHasRail();
   const scheme = useChromeScheme();
   const { background } = usePalette();
   const { bottom } = useSafeAreaInsets();
@@ -81,7 +87,7 @@ function useScreenOptions(): BottomTabNavigationOptions {
     const common = { headerShown: false, sceneStyle: { backgroundColor: background } };
     // Behind the screens in the page, as the bar below them: a window that crosses the breakpoint would move the screens
     // otherwise, and with that lose their scroll positions and the focus. The rail puts itself at the left.
-    if (isDesktop) return { ...common, tabBarPosition: 'right' };
+    if (hasRail) return { ...common, tabBarPosition: 'right' };
     return {
       ...common,
       tabBarActiveTintColor: chrome.primaryTextStrong,
@@ -99,17 +105,17 @@ function useScreenOptions(): BottomTabNavigationOptions {
         shadowOpacity: 0,
       },
     };
-  }, [isDesktop, scheme, background, bottom]);
+  }, [hasRail, scheme, background, bottom]);
 }
 
 /** A top inset once seen stays, so that a banner coming or going doesn't move what the user reads. */
 function SceneInsets({ children }: { readonly children: ReactNode }) {
   const insets = useSafeAreaInsets();
-  const isDesktop = useIsDesktop();
+  const hasRail = useHasRail();
   const lastTop = useRef(0);
   if (insets.top > 0) lastTop.current = insets.top;
   const top = lastTop.current;
-  const bottom = isDesktop ? insets.bottom : 0;
+  const bottom = hasRail ? insets.bottom : 0;
   const value = useMemo(() => ({ ...insets, top, bottom }), [insets, top, bottom]);
   return <SafeAreaInsetsContext.Provider value={value}>{children}</SafeAreaInsetsContext.Provider>;
 }

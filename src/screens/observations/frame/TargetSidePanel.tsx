@@ -9,7 +9,7 @@ import { KeyboardAvoidingContainer } from '../../../components/fields/KeyboardAv
 import { type Segment, SegmentedControl } from '../../../components/fields/SegmentedControl';
 import { useFeatureFlagRevision } from '../../../components/hooks/useFeatureFlagRevision';
 import { usePalette } from '../../../components/hooks/usePalette';
-import { useReadableColumnStyle } from '../../../components/page/layoutHooks';
+import { useIsLowWindow, useReadableColumnStyle } from '../../../components/page/layoutHooks';
 import { takeLostFocus } from '../../../components/page/lostFocus';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import { EDGE_TO_EDGE } from '../../../ground/theme/edgeToEdge';
@@ -27,7 +27,7 @@ export interface TargetSidePanelProps {
   readonly target: TargetListItem;
   /** The data entry. */
   readonly children: ReactNode;
-  /** Stays in sight under the data entry. */
+  /** Stays in sight under the data entry, where there is height for it. */
   readonly observationFooter?: ReactNode;
   readonly instructionsNote?: ReactNode;
   readonly initialTab?: Exclude<Tab, 'ideas'>;
@@ -131,6 +131,7 @@ function TabSwitch({ target, tab, hasIdeas, onChange }: TabSwitchProps) {
 
 function ObservationTab({ children, observationFooter }: TargetSidePanelProps) {
   const { separator, surface } = usePalette();
+  const isLow = useIsLowWindow();
   const content = (
     <ScrollView
       {...KEYBOARD_SCROLL}
@@ -141,9 +142,10 @@ function ObservationTab({ children, observationFooter }: TargetSidePanelProps) {
       keyboardShouldPersistTaps="handled"
     >
       {children}
+      {isLow ? observationFooter : null}
     </ScrollView>
   );
-  if (!observationFooter) return content;
+  if (!observationFooter || isLow) return content;
   return (
     <KeyboardAvoidingContainer
       testID="data-collection-observation-keyboard-avoiding"

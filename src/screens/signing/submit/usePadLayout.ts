@@ -1,8 +1,8 @@
-// Where the pads stand: in the sheet under the page, or in the page itself when the text is so large that a sheet would hold
-// none whole.
+// Where the pads stand: in the sheet under the page, or in the page itself when the text is so large, or the window enlarged
+// so much, that a sheet would hold none whole.
 import { useState } from 'react';
 import { useWindowDimensions } from 'react-native';
-import { useFontScale } from '../../../components/page/layoutHooks';
+import { useFontScale, useIsLowWindow } from '../../../components/page/layoutHooks';
 import { HEADER_MAX_FONT_SCALE } from '../../../ground/theme/layoutConstants';
 import { spacing } from '../../../ground/theme/themeTokens';
 import { SIGNATURE_PAD_HEIGHT } from '../capture/useSignatureDrawing';
@@ -19,7 +19,8 @@ const EXPANDED_SHARE = 0.85;
 
 export function usePadLayout(pads: SignaturePads, hasPads: boolean, isLocked: boolean) {
   const { height } = useWindowDimensions();
-  const isInSheet = useFontScale() <= HEADER_MAX_FONT_SCALE && hasPads;
+  const isLow = useIsLowWindow();
+  const isInSheet = useFontScale() <= HEADER_MAX_FONT_SCALE && !isLow && hasPads;
   const [isCaregiverOpen, setIsCaregiverOpen] = useState(false);
   const [headerHeights, setHeaderHeights] = useState<Readonly<Record<PadSection, number>>>({
     provider: 0,

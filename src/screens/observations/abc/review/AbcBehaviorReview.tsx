@@ -3,14 +3,18 @@
 import { type RouteProp, useNavigation, useRoute } from '@react-navigation/native';
 import type { StackNavigationProp } from '@react-navigation/stack';
 import { useState } from 'react';
-import { ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
+import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { InfoBanner } from '../../../../components/banners/InfoBanner';
 import { SmallButton } from '../../../../components/buttons/SmallButton';
 import { Spinner } from '../../../../components/display/Spinner';
 import { ScreenHeader } from '../../../../components/headers/ScreenHeader';
 import { usePalette } from '../../../../components/hooks/usePalette';
-import { useIsLargeFontScale, useReadableColumnStyle } from '../../../../components/page/layoutHooks';
+import {
+  useIsLargeFontScale,
+  useIsLowWindow,
+  useReadableColumnStyle,
+} from '../../../../components/page/layoutHooks';
 import { EDGE_TO_EDGE } from '../../../../ground/theme/edgeToEdge';
 import { borderRadius, spacing, typography } from '../../../../ground/theme/themeTokens';
 import type { StudentsParams } from '../../../../routes/routes';
@@ -23,9 +27,6 @@ import { type OpenSheet, ReviewSheets } from './ReviewSheets';
 import { recordedByText, topOption } from './reviewTexts';
 import { type BehaviorReview, useBehaviorReview } from './useBehaviorReview';
 import { useReviewOutcomes } from './useReviewOutcomes';
-
-/** Lowest window, in enlarged points, that shows something above the footer. */
-const FOOTER_MIN_WINDOW_HEIGHT = 440;
 
 export function AbcBehaviorReview() {
   const { params } = useRoute<RouteProp<StudentsParams, 'AbcBehaviorReview'>>();
@@ -80,7 +81,7 @@ function LoadedReview({ review }: { readonly review: BehaviorReview }) {
   const { bottom } = useSafeAreaInsets();
   const outcomes = useReviewOutcomes(params);
   const [sheet, setSheet] = useState<OpenSheet>(null);
-  const isLowWindow = useWindowDimensions().height < FOOTER_MIN_WINDOW_HEIGHT;
+  const isLowWindow = useIsLowWindow();
   // Large text or an enlarged page would leave no room above a footer.
   const areActionsInBody = useIsLargeFontScale() || isLowWindow;
   const { observations, description } = review;

@@ -13,7 +13,7 @@ export interface SessionActivityCardProps {
   readonly elapsed: ElapsedTime;
   /** Targets that the organisation expects of each hour; null when it expects none, or the session doesn't run. */
   readonly minimumPerHour: number | null;
-  readonly onLayout: (event: LayoutChangeEvent) => void;
+  readonly onLayout?: (event: LayoutChangeEvent) => void;
 }
 
 export function SessionActivityCard(props: SessionActivityCardProps) {

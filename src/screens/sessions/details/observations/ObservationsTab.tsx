@@ -1,12 +1,12 @@
 // The targets of a session under their headers, each with its quick controls, and above them the ABC observations that are
-// still unfinished. What the session has addressed so far stays pinned over the list.
+// still unfinished. What the session has addressed so far stays pinned over the list, where there is height for it.
 import { memo, type RefObject, useEffect, useRef, useState } from 'react';
 import { FlatList, StyleSheet, Text, View } from 'react-native';
 import { PrimaryActionButton } from '../../../../components/buttons/PrimaryActionButton';
 import { Spinner } from '../../../../components/display/Spinner';
 import { usePalette } from '../../../../components/hooks/usePalette';
 import { Icon } from '../../../../components/icons/Icon';
-import { useReadableColumnStyle } from '../../../../components/page/layoutHooks';
+import { useIsLowWindow, useReadableColumnStyle } from '../../../../components/page/layoutHooks';
 import { calculateSessionDurationMinutes } from '../../../../ground/dates/formatDates';
 import { IS_WEB_LAYOUT, SCROLLBAR_GUTTER } from '../../../../ground/theme/layoutConstants';
 import { spacing, typography } from '../../../../ground/theme/themeTokens';
@@ -63,6 +63,7 @@ function TargetList(props: ObservationsTabProps) {
   const scroller = useRef<FlatList<SessionListItem>>(null);
   const [cardHeight, setCardHeight] = useState(0);
   const card = useActivityCard(facts, list, props.isEvv);
+  const isPinned = !useIsLowWindow();
   const commentMarks = useCommentMarks(sessionId, list.targets);
   const isEmpty = list.listItems.length === 0;
   useEffect(() => {
@@ -78,7 +79,7 @@ function TargetList(props: ObservationsTabProps) {
   };
   return (
     <View style={styles.tab}>
-      {card ? (
+      {card && isPinned ? (
         <View style={styles.pinned}>
           <View style={[styles.seeThrough, column]}>
             <SessionActivityCard
@@ -108,9 +109,18 @@ function TargetList(props: ObservationsTabProps) {
             <GroupHeader item={item} />
           )
         }
-        ListHeaderComponent={<ListTop {...props} />}
+        ListHeaderComponent={
+          <>
+            {card && !isPinned ? <SessionActivityCard {...card} /> : null}
+            <ListTop {...props} />
+          </>
+        }
         ListEmptyComponent={<EmptyList {...props} />}
-        contentContainerStyle={[styles.content, column, { paddingTop: card ? cardHeight : spacing.md }]}
+        contentContainerStyle={[
+          styles.content,
+          column,
+          { paddingTop: card ? (isPinned ? cardHeight : 0) : spacing.md },
+        ]}
       />
     </View>
   );
