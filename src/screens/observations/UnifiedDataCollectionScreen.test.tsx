@@ -110,6 +110,16 @@ describe('while the session runs', () => {
     });
   });
 
+  it('tells those who can not see it what a press has recorded or taken back', async () => {
+    const spoken = () => document.querySelector('[role="status"][aria-live]')?.textContent;
+    await open('mia-trials');
+    const heard = ['Record correct trial', 'Record incorrect trial', 'Undo Last Trial'].map((name) => {
+      fireEvent.click(button(name));
+      return spoken();
+    });
+    expect(heard).toEqual(['Recorded: Trial 1, Yes', 'Recorded: Trial 2, No', 'Undone: Trial 2, No']);
+  });
+
   it('goes from trial to trial of a task analysis', async () => {
     await open('mia-steps');
     await press('Step 1 Yes');

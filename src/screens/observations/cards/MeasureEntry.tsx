@@ -10,6 +10,7 @@ import { ENTRY_CARDS } from './entryCards';
 import { entryFigures, isAveragedSkillDuration, isPercentScored } from './entryFigures';
 import { RecordedItems } from './RecordedItems';
 import { UndoRow } from './UndoRow';
+import { useSpokenItems } from './useSpokenItems';
 import { ZeroConfirmation } from './ZeroConfirmation';
 
 type MeasureEntryProps = Pick<EntryProps, 'view' | 'target'> & { readonly sessionMinutes: number };
@@ -21,6 +22,7 @@ export function MeasureEntry({ view, target, sessionMinutes }: MeasureEntryProps
     [view, target, components, sessionMinutes],
   );
   const entry = { view, target, figures };
+  useSpokenItems(entry);
   return (
     <>
       <Progress {...entry} />

@@ -1,9 +1,11 @@
 // What the rows of a session's targets record without opening a target, and what a swipe takes back.
 import { useMemo, useState } from 'react';
 import { useEventCallback } from '../../../../components/hooks/useEventCallback';
+import { announceForAccessibility } from '../../../../components/page/announceForAccessibility';
 import type { TargetListItem } from '../../../../services/observations/TargetListItem';
 import { measureOf } from '../../../../shared/measures/MEASURES';
 import { useDataCollectionStore } from '../../../../stores/observations/useDataCollectionStore';
+import { itemNoun } from '../../../observations/cards/measureWords';
 import type { SessionStopwatches } from '../stopwatches/SessionStopwatches';
 import { isConfirmedZeroCount, isTimed } from '../targetRow/quickEntryRules';
 import type { TargetRowCallbacks } from '../targetRow/SessionTargetRow';
@@ -37,6 +39,9 @@ export function useQuickEntry(
       if (target) act(target);
     };
 
+    /** The row shows what it has recorded; whoever can't see it hears that. */
+    const sayCollected = withTarget((target) => announceForAccessibility(collectedText(target)));
+
     const undoTiming = (target: TargetListItem) => {
       const { id, hasObservations, totalTrials } = target;
       if (!hasObservations) {
@@ -57,9 +62,18 @@ export function useQuickEntry(
     };
 
     return {
-      onInlineCount: (id) => store().addInlineCountObservation(id),
-      onInlineDttYes: (id) => store().addInlineDttObservation(id, true),
-      onInlineDttNo: (id) => store().addInlineDttObservation(id, false),
+      onInlineCount(id) {
+        store().addInlineCountObservation(id);
+        sayCollected(id);
+      },
+      onInlineDttYes(id) {
+        store().addInlineDttObservation(id, true);
+        sayCollected(id);
+      },
+      onInlineDttNo(id) {
+        store().addInlineDttObservation(id, false);
+        sayCollected(id);
+      },
       onSwipeFlagStart: markStarted,
       onSwipeStart: withTarget((target) => {
         if (measureOf(target).entry === 'period') stopwatches.startPeriod(target);
@@ -81,4 +95,11 @@ export function useQuickEntry(
     };
   }, [sessionId, stopwatches, open, isStarted]);
   return { startedIds, callbacks };
+}
+
+/** "Names colors, Trial 3, Yes". */
+function collectedText(target: TargetListItem): string {
+  const { name, totalTrials, lastResponse } = target;
+  const isAnswered = measureOf(target).entry === 'trial';
+  return [name, `${itemNoun(target)} ${totalTrials}`, isAnswered && lastResponse].filter(Boolean).join(', ');
 }
