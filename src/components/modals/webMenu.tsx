@@ -102,6 +102,9 @@ function openMenu(control: DOMRect, { title, actions, onPressAction, byKeyboard 
     } else if (event.key === 'Tab') {
       // Goes on from the control that opened the menu.
       close();
+    } else if (event.key === 'Enter' && event.repeat) {
+      // The key that is still held from opening the menu chooses nothing.
+      event.preventDefault();
     } else {
       moveBetweenItems(event, buttons);
     }
