@@ -1,4 +1,4 @@
-// Keeps the keyboard's focus ring in sight. It is drawn around an element; one that fills a clipping container, such as
+// Keeps the keyboard's focus in sight: bars lie over the edges of scrolling pages. Its ring is drawn around an element; one that fills a clipping container, such as
 // a row of a card, has no room for that and gets its ring inside (see page.css). Around a text field there is always room,
 // also while its screen still slides in; a ring inside would run through the text.
 
@@ -20,7 +20,18 @@ export function keepFocusRingInSight(): void {
 
 function placeRing(element: HTMLElement): void {
   element.removeAttribute(INSIDE);
-  if (element.matches(':focus-visible') && isRingClipped(element)) element.setAttribute(INSIDE, '');
+  if (!element.matches(':focus-visible')) return;
+  if (isCovered(element)) element.scrollIntoView({ block: 'center' });
+  if (isRingClipped(element)) element.setAttribute(INSIDE, '');
+}
+
+/** At its upper or lower end: the page has only scrolled it to the edge of the area in which it lies. */
+function isCovered(element: HTMLElement): boolean {
+  const { left, top, width, bottom } = element.getBoundingClientRect();
+  return [top + 1, bottom - 1].some((y) => {
+    const shown = document.elementFromPoint(left + width / 2, y);
+    return shown !== null && !element.contains(shown) && !shown.contains(element);
+  });
 }
 
 function isRingClipped(element: HTMLElement): boolean {
