@@ -1,5 +1,6 @@
 import { useEffect, useRef, useSyncExternalStore } from 'react';
 import { AppState } from 'react-native';
+import { deviceTimeZone } from '../../ground/dates/formatDates';
 import { formatDateKey } from '../../shared/time/calendarDates';
 import { useEventCallback } from './useEventCallback';
 import { useInFront } from './useInFront';
@@ -36,6 +37,12 @@ function watchDay(): () => void {
 
 /** The present day, "yyyy-MM-dd", also once midnight has passed over the screen. */
 export const useToday = (): string => useSyncExternalStore(subscribe, () => formatDateKey(new Date()));
+
+/**
+ * Where the device is by now. As the key of a calendar it has that drawn anew: rows that stay the same would go on telling the
+ * times of the zone before.
+ */
+export const useTimeZone = (): string => useSyncExternalStore(subscribe, () => deviceTimeZone() ?? '');
 
 /** Calls `callback` when another day has begun since the screen was opened, or since the last call. */
 export function useOnNewDay(callback: () => void): void {

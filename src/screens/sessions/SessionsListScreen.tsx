@@ -4,6 +4,7 @@ import { useEffect, useMemo, useRef, useState } from 'react';
 import { StyleSheet, useWindowDimensions, View } from 'react-native';
 import { useAssignmentCheck } from '../../components/hooks/useAssignmentCheck';
 import { useFeatureFlagRevision } from '../../components/hooks/useFeatureFlagRevision';
+import { useTimeZone } from '../../components/hooks/useToday';
 import { useIsDesktop } from '../../components/page/layoutHooks';
 import { featureFlagService } from '../../ground/flags/featureFlagService';
 import { COLUMN_FRAME } from '../../ground/theme/edgeToEdge';
@@ -32,7 +33,9 @@ type OpenModal = 'filters' | 'date' | null;
 
 const WIDE_TOOLBAR_FROM = 1280;
 
-export function SessionsListScreen() {
+export const SessionsListScreen = () => <OwnCalendar key={useTimeZone()} />;
+
+function OwnCalendar() {
   useFeatureFlagRevision();
   useSessionsEntry();
   const store = useSessionsStore();

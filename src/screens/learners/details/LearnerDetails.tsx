@@ -4,7 +4,7 @@ import type { StackNavigationProp } from '@react-navigation/stack';
 import { useCallback, useMemo, useRef, useState } from 'react';
 import { useAssignmentCheck } from '../../../components/hooks/useAssignmentCheck';
 import { useFeatureFlagRevision } from '../../../components/hooks/useFeatureFlagRevision';
-import { useFollowToday } from '../../../components/hooks/useToday';
+import { useFollowToday, useTimeZone } from '../../../components/hooks/useToday';
 import { getAgeFromBirthDate } from '../../../ground/dates/formatDates';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import type { LearnerDetailsTab } from '../../../routes/LearnerDetailsTab';
@@ -61,6 +61,7 @@ export function LearnerDetails(props: LearnerDetailsProps) {
     search,
   });
   const sessions = useSessionsView(episodeOfCareId, tab === 'sessions');
+  const timeZone = useTimeZone();
   // The form of a session can't look the learner up.
   const canAddSession = sessions.canAddSession && patient !== null;
   const profile = useProfile({
@@ -103,7 +104,7 @@ export function LearnerDetails(props: LearnerDetailsProps) {
       {tab === 'carePlan' ? <CarePlanTab plan={plan} /> : null}
       {tab === 'sessions' ? (
         <StudentSessionsTab
-          key={patientId}
+          key={`${patientId} ${timeZone}`}
           {...{ patientId, episodeOfCareId }}
           patientName={name}
           {...sessions}
