@@ -52,6 +52,10 @@ test.each([
   ['2,4', 2, '2,4 → 2'],
   ['.5', 1, '.5 → 1'],
   ['1,000', 10, '1,000 → 10'],
+  ['4/5', null, null],
+  ['4 of 5', null, null],
+  ['1:30', null, null],
+  ['2–3', null, null],
   ['abc', null, null],
   ['', null, null],
 ])('typing %j reports %j with the note %j', (typed, reported, note) => {

@@ -6,8 +6,9 @@ export function clampTypedInteger(text: string, min: number, max: number): numbe
   return digits ? Math.min(max, Math.max(min, Number(digits))) : null;
 }
 
-/** As `clampTypedInteger`, for what people copy from paper: "66.7" is 67, and not 667. */
+/** As `clampTypedInteger`, for what people copy from paper: "66.7" is 67, not 667, and "4/5" is no number, least of all 45. */
 export function roundTypedNumber(text: string, min: number, max: number): number | null {
+  if (SEVERAL_NUMBERS.test(text)) return null;
   const [whole = '', decimals = ''] = withoutThousandsCommas(text).split(/[.,]/);
   const hasDecimals = /^\d/.test(decimals);
   const digits = whole.replace(/\D/g, '') || (hasDecimals ? '0' : '');
@@ -21,6 +22,8 @@ export function leadingNumber(text: string): number | null {
   return Number.isFinite(number) ? number : null;
 }
 
+/** A share, a time or a range. */
+const SEVERAL_NUMBERS = /\d\s*(?:[/:–-]|of|to)\s*\d/i;
 const DECIMAL_COMMA = /^(\s*[+-]?\d*),(?=\d)/;
 const THOUSANDS_COMMA = /(?<=[1-9][\d,]*),(?=\d{3}(?!\d))/g;
 

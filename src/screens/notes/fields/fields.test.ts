@@ -26,6 +26,7 @@ it.each([
   ['.', '.'],
   ['1,5', '1,5'],
   ['1,234.5', '1234.5'],
+  ['4/5', '4/5'],
 ])('takes %s as %s', (typed, number) => {
   expect(cleanNumberEntry(typed)).toBe(number);
 });
