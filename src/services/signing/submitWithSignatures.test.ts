@@ -34,11 +34,18 @@ beforeEach(async () => {
     await clinical.rows(`DELETE FROM ${table}`);
 });
 
+const changeNote = () => saveSessionNarrativeObservation(session(), 'Corrected.', null, null);
+const changeTimes = () =>
+  databaseService.updateRecord('kvt_encounterassignment', session(), {
+    kvt_periodend: '2026-01-05 11:30:00',
+  });
+
 it.each([
-  ['became "Submitted"', 'Submitted', null, 1],
-  ['was given up', 'ReadytoSubmit', null, 0],
-  ['was submitted elsewhere with another note', 'Submitted', 'Corrected.', 0],
-])('an app that ended while a session %s', async (_case, status, note, count) => {
+  ['became "Submitted"', 'Submitted', () => {}, 1],
+  ['was given up', 'ReadytoSubmit', () => {}, 0],
+  ['was submitted elsewhere with another note', 'Submitted', changeNote, 0],
+  ['was submitted elsewhere with other times', 'Submitted', changeTimes, 0],
+])('an app that ended while a session %s', async (_case, status, changeElsewhere, count) => {
   const submitting = new Promise<void>((resolve) => {
     void submitWithSignatures(session(), signatures, () => {
       resolve();
@@ -47,7 +54,7 @@ it.each([
   });
   await submitting;
   await setStatus(status);
-  if (note) await saveSessionNarrativeObservation(session(), note, null, null);
+  await changeElsewhere();
   await storeLeftSubmitSignatures();
   expect(await stored()).toEqual([]);
   await restart();

@@ -10,7 +10,7 @@ import { getObservationDataForEncounters } from '../../queries/sessions/sessionD
 import { createSerialQueue } from '../../shared/calls/createSerialQueue';
 import { collapseWhitespace } from '../../shared/observations/observationNotes';
 import { toAssignmentStatusName } from '../../shared/text/optionLabels';
-import { parseUtcMs } from '../../shared/time/dates';
+import { parseUtcMs, toIsoUtc } from '../../shared/time/dates';
 import { tellOfWorkSentApart } from '../sync/countUnsyncedWork';
 import type { QueuedChange } from '../sync/status/pendingChangeTexts';
 import { syncService } from '../sync/syncService';
@@ -22,7 +22,7 @@ const keptName = (sessionId: string) => KEPT_SIGNATURES_PREFIX + sessionId;
 interface KeptSignatures {
   readonly signatures: SubmitSignatures;
   /** What was signed; missing where that couldn't be read. */
-  readonly noteText?: string;
+  readonly contents?: string;
   readonly startedAtMs: number;
   /** Set once the submit has failed as far as this device can tell. */
   readonly failedAtMs?: number;
@@ -42,23 +42,27 @@ export async function submitWithSignatures(
   handledHere.add(sessionId);
   const startedAtMs = presentTime().getTime();
   const { connectionGeneration } = databaseService;
-  const noteText = await readNoteText(sessionId).catch(() => undefined);
-  await keep(sessionId, { signatures, noteText, startedAtMs });
+  const contents = await readContents(sessionId).catch(() => undefined);
+  await keep(sessionId, { signatures, contents, startedAtMs });
   try {
     await submit();
   } catch (error) {
     // By now the database of another account may be open: signatures never get there.
     if (databaseService.connectionGeneration === connectionGeneration) {
-      await keep(sessionId, { signatures, noteText, startedAtMs, failedAtMs: presentTime().getTime() });
+      await keep(sessionId, { signatures, contents, startedAtMs, failedAtMs: presentTime().getTime() });
     }
     throw error;
   }
 }
 
-/** To be compared: the server may keep white space in another form. */
-async function readNoteText(sessionId: string): Promise<string> {
+/** Times and note, to be compared: the server may keep white space in another form, and times without their seconds. */
+async function readContents(sessionId: string): Promise<string> {
+  const session = await getRecordById('kvt_encounterassignment', sessionId);
+  const times = [session?.kvt_periodstart, session?.kvt_periodend].map((time) =>
+    toIsoUtc(time as string | null)?.slice(0, 'yyyy-MM-ddTHH:mm'.length),
+  );
   const found = await getObservationDataForEncounters([sessionId], []);
-  return collapseWhitespace(found.get(sessionId)?.narrativeText ?? '');
+  return collapseWhitespace([...times, found.get(sessionId)?.narrativeText].join(' '));
 }
 
 async function keep(sessionId: string, kept: KeptSignatures): Promise<void> {
@@ -124,10 +128,10 @@ async function storeLeft(sessionId: string, value: string, hasSyncFailed: boolea
   const isSubmitted = toAssignmentStatusName(session?.statuscode as string) === 'Submitted';
   // The server may have taken it all the same: a sync will tell.
   if (session && !isSubmitted && (kept.failedAtMs || hasSyncFailed)) return;
-  // Another device may have submitted the session with another note after this one ended.
-  const { noteText = null } = kept;
-  const isOtherNote = noteText !== null && noteText !== (await readNoteText(sessionId));
-  if (!isSubmitted || isOtherNote || !isThatSubmit(kept, session?.kvt_submittedon as string | null)) {
+  // Another device may have submitted the session with another note or other times after this one ended.
+  const { contents = null } = kept;
+  const isOther = contents !== null && contents !== (await readContents(sessionId));
+  if (!isSubmitted || isOther || !isThatSubmit(kept, session?.kvt_submittedon as string | null)) {
     await databaseService.deleteLocalVariable(keptName(sessionId));
     tellOfWorkSentApart();
     return;
