@@ -5,6 +5,7 @@ import { useConnectivity } from '../../../components/hooks/useConnectivity';
 import { useDeadSessionState } from '../../../components/hooks/useDeadSessionState';
 import { fetchSessionNoteExport } from '../../../services/notes/fetchSessionNoteExport';
 import { readServerNoteText } from '../../../services/notes/readServerNoteText';
+import { takeServerNote } from '../../../services/notes/takeServerNote';
 import { waitForNoteUpload } from '../../sessions/details/noteUpload/waitForNoteUpload';
 import { prepareNoteDocumentHtml } from '../prepareNoteDocumentHtml';
 import { isFailedDocumentStatus, settleNoteDocumentFetch } from '../settleNoteDocumentFetch';
@@ -88,6 +89,7 @@ export function useSigningDocument(sessionId: string, isEnabled: boolean, conten
       const shown = load.status === 'loaded' ? load.noteText : null;
       const current = shown === null ? null : await readServerNoteText(sessionId);
       if (current === null || current === shown) return false;
+      await takeServerNote(sessionId);
       setReloads((count) => count + 1);
       return true;
     },
