@@ -97,13 +97,33 @@ it('shows the drawing again until it was saved, cleared, or the account has gone
   pad.rerender('note 1');
   expect(pad.result.current.paths).toEqual(['M1 1 L2 2']);
 
-  pad.result.current.forget();
+  act(() => pad.result.current.forget());
   expect(drawing()).toBeNull();
   draw(pad, [2, 2], [5, 5]);
   expect(drawing()).toBe(SECOND);
   act(() => pad.result.current.onClear());
   expect(drawing()).toBeNull();
   draw(pad, [3, 3], [5, 5]);
-  resetAllStores();
+  act(resetAllStores);
   expect(drawing()).toBeNull();
+});
+
+it('shows one drawing in two tabs: what is cleared or saved in one can not be signed with in the other', () => {
+  const [first, second] = [open(), open()];
+  draw(first, [1, 1], [9, 9]);
+  expect(second.result.current.paths).toEqual(['M1 1 L9 9']);
+  act(() => first.result.current.forget());
+  expect(second.result.current.paths).toEqual([]);
+});
+
+it('takes no stroke for a note that was changed under the drawing hand', () => {
+  const pad = open('note 2');
+  draw(pad, [1, 1], [9, 9]);
+  pad.rerender('note 1');
+  const { touchHandlers } = pad.result.current;
+  act(() => touchHandlers.onResponderGrant(at(20, 20)));
+  pad.rerender('note 2');
+  act(() => pad.result.current.touchHandlers.onResponderMove(at(40, 40)));
+  act(() => pad.result.current.touchHandlers.onResponderRelease());
+  expect(pad.result.current.paths).toEqual(['M1 1 L9 9']);
 });

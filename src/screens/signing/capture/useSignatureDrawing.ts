@@ -1,7 +1,8 @@
 // A signature while it is drawn. A drawing outlives its screen until it was saved: it shows again when the screen is opened
-// again, with the time at which it was made, and goes with the account.
-import { useEffect, useState } from 'react';
+// again, or open in another tab, with the time at which it was made, and goes with the account.
+import { useEffect, useRef, useState } from 'react';
 import type { GestureResponderEvent } from 'react-native';
+import { create } from 'zustand';
 import { registerStoreReset } from '../../../ground/platform/StoreResetRegistry';
 import { presentTime } from '../../../ground/platform/serverClock';
 import { holdUnsavedForm } from '../../../ground/platform/unsavedForms';
@@ -16,10 +17,10 @@ interface KeptSignature {
   readonly signedAtIso: string | null;
 }
 
-interface DrawingState extends KeptSignature {
+/** A stroke in progress. */
+interface Stroke {
   readonly signatureKey: string;
-  /** The stroke in progress. */
-  readonly currentPath: string;
+  readonly path: string;
 }
 
 export const SIGNATURE_PAD_HEIGHT = 120;
@@ -27,50 +28,48 @@ export const DEFAULT_SIGNATURE_WIDTH = 320;
 
 const BLANK: KeptSignature = { paths: [], drawnAtWidth: DEFAULT_SIGNATURE_WIDTH, signedAtIso: null };
 
-const keptSignatures = new Map<string, KeptSignature>();
+const useKeptSignatures = create<Readonly<Record<string, KeptSignature>>>(() => ({}));
 
-const openDrawing = (signatureKey: string): DrawingState => ({
-  ...(keptSignatures.get(signatureKey) ?? BLANK),
-  signatureKey,
-  currentPath: '',
-});
+const dropSignature = (signatureKey: string) =>
+  useKeptSignatures.setState(({ [signatureKey]: _dropped, ...others }) => others, true);
+
+function addStroke(signatureKey: string, path: string, canvasWidth: number): void {
+  const { paths, drawnAtWidth } = useKeptSignatures.getState()[signatureKey] ?? BLANK;
+  const isFirst = paths.length === 0;
+  // A click signs nothing. Beside a stroke it is a dot, as of an i.
+  if (isFirst && !hasMoved(path)) return;
+  const signature: KeptSignature = {
+    paths: [...paths, visiblePath(path)],
+    drawnAtWidth: isFirst ? canvasWidth : Math.max(drawnAtWidth, canvasWidth),
+    signedAtIso: presentTime().toISOString(),
+  };
+  useKeptSignatures.setState({ [signatureKey]: signature });
+}
 
 /** The key names the note and the signer. */
 export function useSignatureDrawing(signatureKey: string) {
   const [canvasWidth, setCanvasWidth] = useState(DEFAULT_SIGNATURE_WIDTH);
-  const [stored, setState] = useState(() => openDrawing(signatureKey));
-  const state = stored.signatureKey === signatureKey ? stored : openDrawing(signatureKey);
-  if (state !== stored) setState(state);
-  const { paths, drawnAtWidth, signedAtIso, currentPath } = state;
+  const [currentPath, setCurrentPath] = useState('');
+  const stroke = useRef<Stroke | null>(null);
+  const { paths, drawnAtWidth, signedAtIso } = useKeptSignatures((kept) => kept[signatureKey]) ?? BLANK;
 
-  useEffect(() => {
-    if (paths.length > 0 && signedAtIso)
-      keptSignatures.set(signatureKey, { paths, drawnAtWidth, signedAtIso });
-    else keptSignatures.delete(signatureKey);
-  }, [signatureKey, paths, drawnAtWidth, signedAtIso]);
   // Whoever has signed for it may be gone by the next sign-in.
   const isSigned = paths.length > 0;
   useEffect(() => (isSigned ? holdUnsavedForm() : undefined), [isSigned]);
 
+  const draw = (next: Stroke | null) => {
+    stroke.current = next;
+    setCurrentPath(next?.path ?? '');
+  };
   const endStroke = () => {
-    const endedAt = presentTime().toISOString();
-    setState((latest) => {
-      const { currentPath, paths, drawnAtWidth } = latest;
-      if (!currentPath) return latest;
-      // A click signs nothing. Beside a stroke it is a dot, as of an i.
-      if (paths.length === 0 && !hasMoved(currentPath)) return { ...latest, currentPath: '' };
-      return {
-        ...latest,
-        paths: [...paths, visiblePath(currentPath)],
-        drawnAtWidth: paths.length > 0 ? Math.max(drawnAtWidth, canvasWidth) : canvasWidth,
-        signedAtIso: endedAt,
-        currentPath: '',
-      };
-    });
+    const ended = stroke.current;
+    draw(null);
+    // Begun for a note that was changed under the drawing hand, it signs none.
+    if (ended?.signatureKey === signatureKey) addStroke(signatureKey, ended.path, canvasWidth);
   };
   const drawing: SignatureDrawing = {
     paths,
-    canvasWidth: paths.length > 0 ? drawnAtWidth : canvasWidth,
+    canvasWidth: isSigned ? drawnAtWidth : canvasWidth,
     canvasHeight: SIGNATURE_PAD_HEIGHT,
   };
   return {
@@ -85,20 +84,20 @@ export function useSignatureDrawing(signatureKey: string) {
       onStartShouldSetResponder: always,
       onMoveShouldSetResponder: always,
       onResponderTerminationRequest: never,
-      onResponderGrant: (event: GestureResponderEvent) => {
-        const start = `M${pointOf(event)}`;
-        setState((latest) => ({ ...latest, currentPath: start }));
-      },
-      onResponderMove: (event: GestureResponderEvent) => {
-        const line = ` L${pointOf(event)}`;
-        setState((latest) => ({ ...latest, currentPath: latest.currentPath + line }));
+      onResponderGrant: (event: GestureResponderEvent) => draw({ signatureKey, path: `M${pointOf(event)}` }),
+      onResponderMove(event: GestureResponderEvent) {
+        const { current } = stroke;
+        if (current) draw({ ...current, path: `${current.path} L${pointOf(event)}` });
       },
       onResponderRelease: endStroke,
       onResponderTerminate: endStroke,
     },
-    onClear: () => setState((latest) => ({ ...latest, paths: [], currentPath: '', signedAtIso: null })),
+    onClear() {
+      draw(null);
+      dropSignature(signatureKey);
+    },
     /** To be called once the signature was saved. */
-    forget: () => void keptSignatures.delete(signatureKey),
+    forget: () => dropSignature(signatureKey),
   };
 }
 
@@ -125,4 +124,4 @@ function hasMoved(path: string): boolean {
 /** A path of one point alone draws nothing. */
 const visiblePath = (path: string): string => (path.includes('L') ? path : `${path} L${path.slice(1)}`);
 
-registerStoreReset('keptSignatures', () => keptSignatures.clear());
+registerStoreReset('keptSignatures', () => useKeptSignatures.setState({}, true));

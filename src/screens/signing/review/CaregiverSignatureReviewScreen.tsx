@@ -64,7 +64,7 @@ export function CaregiverSignatureReviewScreen() {
   const { isConnected, document, noteVersion, signatureKey, signature, isSignable } = review;
   const { drawing, signedAtIso } = signature;
   const isSigned = signedAtIso !== null;
-  const signers = useCaregiverSigners(encounterServiceId, true);
+  const signers = useCaregiverSigners(encounterServiceId, signatureKey, true);
   const audit = useSignatureCaptureAudit(
     signatureKey,
     isSigned,

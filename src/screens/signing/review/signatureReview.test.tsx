@@ -262,6 +262,21 @@ describe('a caregiver', () => {
     expect(screen.getByTestId('supervisor-signature-review')).toBeTruthy();
   });
 
+  it('stays named with the signature when the page is opened again, and with no signature for another note', async () => {
+    await addCaregiver('Uncle Ben');
+    open('CaregiverSignatureReview');
+    fireEvent.click(await screen.findByRole('radio', { name: 'Uncle Ben' }));
+    await drawStroke('Caregiver live signature pad');
+    cleanup();
+    open('CaregiverSignatureReview');
+    await waitFor(() => expect(screen.queryByTestId('caregiver-signature-blocked-reason')).toBeNull());
+    cleanup();
+    caregiverQueue.mockResolvedValue([{ ...listed(), noteVersion: '9' }]);
+    open('CaregiverSignatureReview');
+    await drawStroke('Caregiver live signature pad');
+    await waitFor(() => expect(reason()).toMatch(/^Choose which caregiver signed/));
+  });
+
   it('has to be chosen among several, and chosen again when those have changed', async () => {
     await addCaregiver('Uncle Ben');
     open('CaregiverSignatureReview');

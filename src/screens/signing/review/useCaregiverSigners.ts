@@ -1,6 +1,9 @@
-// Which of a client's caregivers signs. A pick holds only while the person is still one of them.
+// Which of a client's caregivers signs. A pick holds only while the person is still one of them, and goes with the drawing for
+// which it was made: somebody else may sign the next one.
 import { useCallback, useEffect, useState } from 'react';
+import { create } from 'zustand';
 import { logger } from '../../../ground/logger/logger';
+import { registerStoreReset } from '../../../ground/platform/StoreResetRegistry';
 import { listPeoplePresentOptions, type PersonPresentOption } from '../../../queries/learners/relatedPersons';
 
 export interface CaregiverSigners {
@@ -16,9 +19,12 @@ export interface CaregiverSigners {
   readonly releasePick: () => void;
 }
 
-interface SignerList extends Pick<CaregiverSigners, 'caregivers' | 'read' | 'selectedId'> {
+interface SignerList extends Pick<CaregiverSigners, 'caregivers' | 'read'> {
   readonly sessionId: string;
 }
+
+/** By signature. Nobody picked is null: an only caregiver counts as picked while there is no entry. */
+const usePicks = create<Readonly<Record<string, string | null>>>(() => ({}));
 
 const log = logger.child('CaregiverSignerPicker');
 
@@ -26,14 +32,21 @@ const pendingList = (sessionId: string): SignerList => ({
   sessionId,
   caregivers: [],
   read: 'pending',
-  selectedId: null,
 });
 
-export function useCaregiverSigners(sessionId: string, isEnabled: boolean): CaregiverSigners {
+/** The key is that of the drawing. */
+export function useCaregiverSigners(
+  sessionId: string,
+  signatureKey: string,
+  isEnabled: boolean,
+): CaregiverSigners {
   const [retries, setRetries] = useState(0);
   const [stored, setStored] = useState(() => pendingList(sessionId));
-  const { caregivers, read, selectedId } = stored.sessionId === sessionId ? stored : pendingList(sessionId);
-  const selected = caregivers.find(({ id }) => id === selectedId) ?? null;
+  const { caregivers, read } = stored.sessionId === sessionId ? stored : pendingList(sessionId);
+  const only = caregivers.length === 1 ? caregivers[0] : undefined;
+  const picked = usePicks((picks) => picks[signatureKey]);
+  const selected = (picked === undefined ? only : caregivers.find(({ id }) => id === picked)) ?? null;
+  const pick = (id: string | null) => usePicks.setState({ [signatureKey]: id });
 
   const change = useCallback(
     (patch: Partial<SignerList>) =>
@@ -53,10 +66,7 @@ export function useCaregiverSigners(sessionId: string, isEnabled: boolean): Care
     };
     change({ read: 'pending' });
     listPeoplePresentOptions(sessionId).then(
-      (people) => {
-        const only = people.length === 1 ? people[0] : undefined;
-        update({ caregivers: people, read: 'loaded', ...(only && { selectedId: only.id }) });
-      },
+      (people) => update({ caregivers: people, read: 'loaded' }),
       (error) => {
         log.debug('setCaregivers', error);
         update({ read: 'failed' });
@@ -73,17 +83,18 @@ export function useCaregiverSigners(sessionId: string, isEnabled: boolean): Care
     retry: () => setRetries((count) => count + 1),
     selectedId: selected?.id ?? null,
     selected,
-    select: (id) => change({ selectedId: id }),
+    select: pick,
     async confirmPick() {
       const people = await listPeoplePresentOptions(sessionId).catch(() => null);
       if (!people) return true;
       const isStill = selected ? people.some(({ id }) => id === selected.id) : people.length === 0;
-      if (!isStill) change({ caregivers: people, read: 'loaded', selectedId: null });
+      if (!isStill) {
+        change({ caregivers: people, read: 'loaded' });
+        pick(null);
+      }
       return isStill;
     },
-    releasePick() {
-      if (caregivers.length > 1) change({ selectedId: null });
-    },
+    releasePick: () => usePicks.setState(({ [signatureKey]: _released, ...others }) => others, true),
   };
 }
 
@@ -97,3 +108,5 @@ export function caregiverSignerState(
   if (isRequired && read !== 'loaded') return read === 'failed' ? 'failed' : 'loading';
   return caregivers.length > 0 && !selected ? 'unnamed' : null;
 }
+
+registerStoreReset('caregiverPicks', () => usePicks.setState({}, true));

@@ -32,7 +32,7 @@ export function useSubmitSignatures(options: SubmitSignaturesOptions) {
     paths.length > 0 && requirements.some((requirement) => requirement.type === type);
   const isProviderSigned = isSigned('service_provider_live', provider);
   const isCaregiverSigned = isSigned('caregiver', caregiver);
-  const signers = useCaregiverSigners(sessionId, isEnabled && asksForCaregiver);
+  const signers = useCaregiverSigners(sessionId, caregiverKey, isEnabled && asksForCaregiver);
   return {
     /** Those that were signed. */
     times,
