@@ -21,6 +21,7 @@ import * as pushes from '../../../services/sessions/submit/pushSessionQueue';
 import * as uploads from '../../../services/signing/drainSignatureUploads';
 import { resolveSignatureRequirements } from '../../../services/signing/signatureRequirements';
 import { supervisorSignatureService } from '../../../services/signing/supervisorSignatureService';
+import { tellOfWritesApart } from '../../../services/sync/onSyncLanded';
 import { syncService } from '../../../services/sync/syncService';
 import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
 import { SignAndSubmitSessionScreen } from './SignAndSubmitSessionScreen';
@@ -41,6 +42,7 @@ vi.mock('../../../services/signing/signatureRequirements', { spy: true });
 vi.mock(import('../../../services/notes/readServerNoteText'), () => ({
   readServerNoteText: vi.fn(),
 }));
+vi.mock(import('../../../services/notes/takeServerNote'), () => ({ takeServerNote: vi.fn() }));
 vi.mock(import('./useSubmitStatements'), () => ({ useSubmitStatements: () => [] }));
 
 const clinical = setUpClinicalDb();
@@ -346,6 +348,17 @@ it('stores signatures that could not be stored with the next press, and submits 
   expect(submitSession).toHaveBeenCalledOnce();
 });
 
+it('takes nothing from the pads while it submits: what was cleared or drawn then would not be what is stored', async () => {
+  let endSubmit = () => {};
+  submitSession.mockImplementation(() => new Promise<void>((resolve) => (endSubmit = resolve)));
+  open();
+  await signAndSubmit();
+  await waitFor(() => expect(submitSession).toHaveBeenCalledOnce());
+  expect(screen.getByRole('img', { name: PAD, hidden: true }).closest('[inert]')).not.toBeNull();
+  endSubmit();
+  await screen.findByText(/"initialTab":"general"/);
+});
+
 it('has an account that closes during a submit wait for the signatures, too', async () => {
   let endSubmit = () => {};
   const answer = new Promise<void>((resolve) => (endSubmit = resolve));
@@ -393,4 +406,41 @@ it('submits without note and signatures where they are switched off', async () =
   await press('Submit');
   await screen.findByText(/"initialTab":"general"/);
   expect(await signed()).toEqual([]);
+});
+
+/** As another tab does it, once the server has it. */
+const correctData = () =>
+  clinical.rows(
+    `UPDATE msemr_observationcomponent SET msemr_valuequantityvalue = 1 - msemr_valuequantityvalue
+     WHERE msemr_valuequantityvalue IN (0, 1)
+       AND msemr_observation_id IN (SELECT id FROM msemr_observation WHERE kvt_encounterservice_id = ?)`,
+    sessionId(),
+  );
+
+it('has no caregiver sign for data that were corrected after the signature, and shows them in the note', async () => {
+  open();
+  await press('Signatures, Not signed');
+  await drawStroke(PAD);
+  await signAsCaregiver();
+  cleanup();
+  await correctData();
+  open();
+  await screen.findByRole('button', { name: 'Signatures, 1 of 2 signed' });
+  await press('Submit');
+  await screen.findByText(/"initialTab":"general"/);
+  expect(await signed()).toEqual([{ name: 'Service Provider Live Signature' }]);
+});
+
+it('lets the clinician look again at data that were corrected under the page', async () => {
+  open();
+  await press('Signatures, Not signed');
+  await drawStroke(PAD);
+  await correctData();
+  act(tellOfWritesApart);
+  await waitFor(() => expect(exports.fetchSessionNoteExport).toHaveBeenCalledTimes(2));
+  await press('Submit');
+  expect(alerts.last()?.message).toContain('check them and tap Submit again');
+  expect(submitSession).not.toHaveBeenCalled();
+  await press('Submit');
+  await waitFor(() => expect(submitSession).toHaveBeenCalledOnce());
 });

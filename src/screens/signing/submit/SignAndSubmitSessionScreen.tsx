@@ -28,6 +28,7 @@ import { ChangeBanner, SubmitSummary } from './SubmitSummary';
 import { signaturesNote, submitBlockReason } from './signatureRules';
 import { UPLOAD_HELD_TEXT, useHeldUpload } from './useHeldUpload';
 import { usePadLayout } from './usePadLayout';
+import { useRecordedDataMark } from './useRecordedDataMark';
 import { useSessionSubmit } from './useSessionSubmit';
 import { useSignatureRequirements } from './useSignatureRequirements';
 import { useSigningDocument } from './useSigningDocument';
@@ -52,12 +53,17 @@ function SignAndSubmit({ sessionId }: { readonly sessionId: string }) {
   const start = session?.startDate;
   const end = session?.endDate;
   const dateLabel = start ? formatDate(start, 'EEEE, MMM d') : null;
+  const data = useRecordedDataMark(sessionId);
   const times = start ? `${start} ${end}` : null;
 
   const noteText = collapseWhitespace(session?.narrativeText ?? '');
-  const document = useSigningDocument(sessionId, isSigningOn, `${times} ${noteText}`);
+  const document = useSigningDocument(
+    sessionId,
+    isSigningOn && data !== null,
+    `${times} ${data} ${noteText}`,
+  );
   const asked = useSignatureRequirements(sessionId, session, isSigningOn, isConnected);
-  const signatures = useSubmitSignatures({ ...asked, sessionId, session, isEnabled: isSigningOn });
+  const signatures = useSubmitSignatures({ ...asked, sessionId, session, data, isEnabled: isSigningOn });
   const { pads, signerState, isDrawing } = signatures;
   const hasPads = isSigningOn && pads.padCount > 0;
   const messages = hasPads ? SIGNING_DOCUMENT_MESSAGES : VIEWING_DOCUMENT_MESSAGES;
@@ -71,21 +77,26 @@ function SignAndSubmit({ sessionId }: { readonly sessionId: string }) {
     sessionId,
     isConnected,
     sessionLabel: start ? formatDayAndTime(start) : null,
-    times,
+    contents: times && data !== null ? `${times} ${data}` : null,
     signatures: isSigningOn ? signatures : null,
     onChanged: setChange,
     hasNoteChanged: document.hasChanged,
     leave: () => returnToSession(navigation, sessionId, { initialTab: 'general' }),
   });
   const isHeld = useHeldUpload(isSubmitting);
-  // From another tab. A caregiver's signature that was drawn here still goes there.
-  const isDone = session?.status === 'submitted' && !hasTried && !signatures.isCaregiverSigned;
+  // From another tab or device. A caregiver's signature that was drawn here still goes there.
+  const isDone =
+    session?.status === 'submitted' &&
+    !signatures.isCaregiverSigned &&
+    !(hasTried && signatures.isProviderSigned) &&
+    !isSubmitting;
   const blockReason = isSigningOn ? submitBlockReason(pads, signerState, lockHint) : null;
   const signaturesBlock = (
     <SignaturesBlock
       {...sections}
       signatures={signatures}
       lockHint={lockHint}
+      isSubmitting={isSubmitting}
       sheet={
         isInSheet
           ? { raise: sheet.raise, scrollTo: (y) => sheetScroll.current?.scrollTo({ y, animated: true }) }

@@ -16,6 +16,8 @@ export interface SignaturesBlockProps {
   readonly signatures: SubmitSignatures;
   /** Why nothing can be signed now. */
   readonly lockHint: string | null;
+  /** What is submitted stays on the pads as it is. */
+  readonly isSubmitting: boolean;
   readonly isCaregiverOpen: boolean;
   readonly onCaregiverOpen: (isOpen: boolean) => void;
   /** How high the provider's and the caregiver's headings are. */
@@ -55,7 +57,7 @@ export function SignaturesBlock(props: SignaturesBlockProps) {
     sheet?.scrollTo(layout.y);
   };
   return (
-    <View style={styles.sections}>
+    <View inert={props.isSubmitting} style={styles.sections}>
       {pads.provider ? (
         <ProviderSection
           signatures={signatures}

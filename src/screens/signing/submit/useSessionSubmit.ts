@@ -1,4 +1,4 @@
-// Submits a session with the signatures drawn for it. Nobody submits times or a note that another device has changed
+// Submits a session with the signatures drawn for it. Nobody submits times, data or a note that have changed
 // meanwhile, or a caregiver's signature under a name that is no longer on file: then the user looks again and presses once more.
 import { useEffect, useRef, useState } from 'react';
 import { Alert } from 'react-native';
@@ -32,8 +32,8 @@ export interface SessionSubmitOptions {
   readonly isConnected: boolean;
   /** Names the session in the notice that may follow. */
   readonly sessionLabel: string | null;
-  /** As the screen shows them; null until the session is read. */
-  readonly times: string | null;
+  /** The session's times and data as the screen shows them; null until they are read. */
+  readonly contents: string | null;
   /** Null where notes aren't signed. */
   readonly signatures: SubmitSignatures | null;
   /** What the server knew better when a submit asked it. */
@@ -54,8 +54,8 @@ const TOASTS: Readonly<Record<SignatureDeliveryState, ToastRequest>> = {
   },
 };
 
-const TIMES_CHANGED_TEXT =
-  'This session’s times have changed since you opened this page. Please check them and tap Submit again.';
+const CHANGED_TEXT =
+  'This session’s times or data have changed since you opened this page. Please check them and tap Submit again.';
 const SIGNATURES_NOT_SAVED_TEXT =
   'Your session was submitted, but its signatures could not be saved. Please tap Submit again to save them.';
 /** The server may have it: a second submit of it finds out, and moves nothing. */
@@ -75,11 +75,11 @@ export function useSessionSubmit(options: SessionSubmitOptions) {
   /** Stays so when the signatures could not be stored: the next attempt is about them alone. */
   const isSubmitted = useRef(false);
   const isOpen = useIsOpen();
-  const { sessionId, times } = options;
-  /** The times that the clinician has looked at. Null after a message that asks to look again. */
-  const checkedTimes = useRef(times);
+  const { sessionId, contents } = options;
+  /** What the clinician has looked at. Null after a message that asks to look again. */
+  const checked = useRef(contents);
   useEffect(() => {
-    checkedTimes.current ??= times;
+    checked.current ??= contents;
   });
   useEffect(
     () => () => {
@@ -90,9 +90,9 @@ export function useSessionSubmit(options: SessionSubmitOptions) {
 
   const submit = async () => {
     if (isRunning.current) return;
-    if (times !== null && checkedTimes.current !== times && !isSubmitted.current) {
-      checkedTimes.current = times;
-      Alert.alert('Session Updated', TIMES_CHANGED_TEXT);
+    if (contents !== null && checked.current !== contents && !isSubmitted.current) {
+      checked.current = contents;
+      Alert.alert('Session Updated', CHANGED_TEXT);
       return;
     }
     isRunning.current = true;
@@ -101,7 +101,7 @@ export function useSessionSubmit(options: SessionSubmitOptions) {
     try {
       const outcome = await submitOnce(options, isSubmitted);
       if (!outcome) {
-        checkedTimes.current = null;
+        checked.current = null;
         return;
       }
       if (outcome !== 'elsewhere') showToast(TOASTS[outcome]);

@@ -11,6 +11,8 @@ import { timesOfNote } from './submitTexts';
 export interface SubmitSignaturesOptions {
   readonly sessionId: string;
   readonly session: Session | null;
+  /** The mark of what was recorded; null until it is known. */
+  readonly data: string | null;
   readonly isEnabled: boolean;
   readonly requirements: readonly SignatureRequirement[];
   /** Known to be asked for. */
@@ -18,13 +20,13 @@ export interface SubmitSignaturesOptions {
 }
 
 export function useSubmitSignatures(options: SubmitSignaturesOptions) {
-  const { sessionId, session, isEnabled, requirements, asksForCaregiver } = options;
+  const { sessionId, session, data, isEnabled, requirements, asksForCaregiver } = options;
   // What was drawn for a note signs no other text.
   const noteText = collapseWhitespace(session?.narrativeText ?? '');
   const keyOf = (signer: string) => `sign-and-submit:${sessionId}:${signer}:${noteText}`;
-  // The provider is asked to look at other times. Whoever has signed as a caregiver may be gone.
+  // The provider is asked to look at other times and data. Whoever has signed as a caregiver may be gone.
   const times = timesOfNote(session);
-  const caregiverKey = `${keyOf('caregiver')}:${times}`;
+  const caregiverKey = `${keyOf('caregiver')}:${times}:${data}`;
   const provider = useSignatureDrawing(keyOf('service_provider_live'));
   const caregiver = useSignatureDrawing(caregiverKey);
   // A drawing may be left from when the template still asked for it: nobody could name its signer any more.
