@@ -303,6 +303,8 @@ export class PageContents extends EventEmitter<WebContentsEvents> implements Web
       isAsked = true;
       await session.send('Runtime.evaluate', { expression: '0' }).catch(ignoreGonePage);
       isAsked = false;
+      // The engine keeps every object that the page prints for its debugger, which is this process.
+      this.command('Runtime.releaseObjectGroup', { objectGroup: 'console' });
       if (missed >= PULSES_TO_REPORT) this.emit('responsive');
       missed = 0;
     };
