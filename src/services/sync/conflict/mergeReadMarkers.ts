@@ -58,8 +58,8 @@ export async function mergeReadMarkers(
     log.info(
       `[sync] read marker on ${table}/${recordId}: nothing to add to the server's comment — taking its copy`,
     );
-    await databaseService.removePendingChange(id, { revision, beforeWrite });
     await takeServerCopy(attempt, server);
+    await databaseService.removePendingChange(id, { revision, beforeWrite });
     return true;
   }
 

@@ -137,9 +137,9 @@ async function settleSubmittedSession(
       log.debug('resolveVersionConflict', error);
     }
   }
+  await takeServerCopy(attempt, copy ?? serverItem, isNoticeHeld);
   await databaseService.removePendingChange(id, { revision, beforeWrite });
   if (dropped.length > 0) conflictOutcomeTelemetry.noteDroppedEdit(table, 'submitted', dropped, id);
-  await takeServerCopy(attempt, copy ?? serverItem, isNoticeHeld);
   return true;
 }
 

@@ -131,14 +131,14 @@ async function settleFinalRefusal(error: unknown, attempt: RowAttempt): Promise<
     log.warn(
       `[sync] deactivation rejected (encounter service has observations) for ${table}/${recordId} — discarding pending change`,
     );
-    await discard(attempt, 'deactivation_rejected');
     await takeServerCopy(attempt, null);
+    await discard(attempt, 'deactivation_rejected');
     return { pushed: true };
   }
   if (isMissingRecordError(error, table, recordId)) {
     log.warn(`[sync] ${table}/${recordId} no longer exists on the server — discarding queued ${operation}`);
-    await discard(attempt, 'record_not_on_server');
     await takeServerCopy(attempt, GONE_ON_SERVER);
+    await discard(attempt, 'record_not_on_server');
     return { pushed: true };
   }
   const parent = missingRecordOf(error);

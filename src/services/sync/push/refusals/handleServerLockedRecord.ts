@@ -44,6 +44,6 @@ export async function handleServerLockedRecord(
     if (error instanceof SyncCancelledError) throw error;
     log.debug('handleServerLockedRecord', error);
   }
-  await databaseService.removePendingChange(id, { revision, beforeWrite });
   if (status !== 'Inactive') await takeServerCopy(push, copy, isNoticeHeld);
+  await databaseService.removePendingChange(id, { revision, beforeWrite });
 }

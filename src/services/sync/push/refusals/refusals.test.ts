@@ -77,7 +77,15 @@ describe.each(PUSH_PATHS)('a session that was submitted elsewhere, through the %
     const before = await window.local('msemr_observation', id);
     await window.databaseService.updateRecord('msemr_observation', id, { kvtemr_valueinteger: 99 });
     submitElsewhere();
+    // The app may end as soon as the change has left the queue.
+    const values: unknown[] = [];
+    const { removePendingChange } = window.databaseService;
+    vi.spyOn(window.databaseService, 'removePendingChange').mockImplementation(async (...change) => {
+      await removePendingChange(...change);
+      values.push((await window.local('msemr_observation', id))?.kvtemr_valueinteger);
+    });
     await window.push();
+    expect(new Set(values)).toEqual(new Set([before?.kvtemr_valueinteger]));
     expect(await window.queued()).toEqual([]);
     expect((await window.local('msemr_observation', id))?.kvtemr_valueinteger).toBe(
       before?.kvtemr_valueinteger,

@@ -1,7 +1,7 @@
 // The server's copy of a row whose local change it refused, and how it replaces the local row.
 
 import { quoteIdentifier } from '../../../../database/base/quoteIdentifier';
-import type { SqlRunner } from '../../../../database/base/types';
+import type { PendingChange, SqlRunner } from '../../../../database/base/types';
 import type { ColumnTypes } from '../../../../database/tables/columnCoercers';
 import {
   buildServerRowUpsert,
@@ -71,4 +71,16 @@ export async function removeGoneRow(db: SqlRunner, table: string, id: string): P
     id,
   ]);
   noteWrittenRows(1);
+}
+
+/** A refused change leaves the queue together with what takes its place. False when it was changed meanwhile. */
+export async function removeUnchangedRow(
+  tx: SqlRunner,
+  { id, revision }: Pick<PendingChange, 'id' | 'revision'>,
+): Promise<boolean> {
+  await tx.executeSql(
+    'DELETE FROM __pending_changes WHERE id = ? AND revision = COALESCE(?, inFlightRevision, revision)',
+    [id, revision],
+  );
+  return (await tx.executeSql('SELECT 1 FROM __pending_changes WHERE id = ?', [id])).length === 0;
 }

@@ -1,7 +1,7 @@
 // A change of the care plan that this user may not make is given up, and what was deleted together with a goal comes
 // back with it: the device shows the server's copies again.
 
-import type { PendingChange, SqlTransaction } from '../../../../database/base/types';
+import type { PendingChange } from '../../../../database/base/types';
 import { databaseService } from '../../../../database/databaseService';
 import type { ColumnTypes } from '../../../../database/tables/columnCoercers';
 import type { ColumnMap, ServerRecord } from '../../../../database/tables/serverRowWriter';
@@ -16,7 +16,7 @@ import type { PushContext, RowPush } from '../PushContext';
 import type { RowPushResult } from '../pushTypes';
 import { readServerCopy } from '../rows/serverRows';
 import { type RefusedRow, rowsDeletedWithGoal } from './rowsDeletedWithGoal';
-import { removeGoneRow, writeServerCopy } from './serverCopies';
+import { removeGoneRow, removeUnchangedRow, writeServerCopy } from './serverCopies';
 
 /** The refused change was made anew meanwhile: there is nothing to settle. */
 class QueueRowChangedError extends Error {
@@ -109,14 +109,6 @@ async function settleRefusedRows(
     }
   });
   return settled;
-}
-
-async function removeUnchangedRow(tx: SqlTransaction, { id, revision }: PendingChange): Promise<boolean> {
-  await tx.executeSql(
-    'DELETE FROM __pending_changes WHERE id = ? AND revision = COALESCE(?, inFlightRevision, revision)',
-    [id, revision],
-  );
-  return (await tx.executeSql('SELECT 1 FROM __pending_changes WHERE id = ?', [id])).length === 0;
 }
 
 async function removeLocalRow(

@@ -29,9 +29,9 @@ export async function settleRefusedExclusion(attempt: RowAttempt): Promise<RowPu
     op: operation,
     reason: 'not_permitted',
   });
-  await databaseService.removePendingChange(id, { revision, beforeWrite: context.beforeWrite });
   if (undoneExclusion(content, comparison) === null) await markDroppedClinicalData(false);
   await takeServerCopy(attempt, copy);
+  await databaseService.removePendingChange(id, { revision, beforeWrite: context.beforeWrite });
   return { pushed: true };
 }
 

@@ -32,12 +32,16 @@ import {
   type RefusedCopy,
   readRefusedCopy,
   removeGoneRow,
+  removeUnchangedRow,
   writeServerCopy,
 } from './serverCopies';
 
 const log = logger.child('Sync');
 
-/** With `isNoticeHeld` the notice of dropped clinical data waits for what shows here. */
+/**
+ * The change leaves the queue in the transaction that puts the server's row in its place: should the app end in between, nothing
+ * would ever bring that row. With `isNoticeHeld` the notice of dropped clinical data waits for what shows here.
+ */
 export async function takeServerCopy(
   { change, context }: RowPush,
   copy: RefusedCopy,
@@ -57,6 +61,7 @@ export async function takeServerCopy(
     let lostTimes: string | null = null;
     await databaseService.transaction(async (tx) => {
       context.beforeWrite();
+      await removeUnchangedRow(tx, change);
       states.push(await readObservationState(tx, table, recordId));
       const local = await readRow(tx, table, recordId);
       await writeServerCopy(tx, table, recordId, row, columnMap, getColumnTypes(table));
@@ -87,6 +92,7 @@ async function followDeletion(change: PendingChange, { beforeWrite }: RowPush['c
   await databaseService.transaction(async (tx) => {
     beforeWrite();
     const local = await readRow(tx, table, recordId);
+    await removeUnchangedRow(tx, change);
     if (operation === 'insert' && !hasServerEtag(local?.version)) return;
     await removeGoneRow(tx, table, recordId);
     await keepOwnNarrative(tx, table, local, editOf(change));
