@@ -39,13 +39,13 @@ export interface SplitName {
 /** A credential such as "BCBA" or "M.A.", or a suffix such as "Jr.". */
 const isNameSuffix = (part: string): boolean => /^[A-Z][A-Z.-]+$/.test(part) || /^\S*\.\S*$/.test(part);
 
-/** "Ada Moss", also of "Moss, Ada" and of "Ada Moss, BCBA". */
+/** "Ada Moss", also of "Moss, Ada" and of "Ada Moss, BCBA". Behind a last name alone stands the first one: "Moss, TJ". */
 export function spokenName(name: string | null | undefined): string {
   const [surname = '', ...others] = (name ?? '')
     .split(',')
     .map((part) => part.trim())
     .filter(Boolean);
-  const given = others.find((part) => !isNameSuffix(part));
+  const given = others.find((part) => !isNameSuffix(part)) ?? (/\s/.test(surname) ? undefined : others[0]);
   return given === undefined ? surname : `${given} ${surname}`;
 }
 

@@ -56,6 +56,8 @@ test.each([
   ['Ada', 'Ada', null],
   ['Ada Marie Moss', 'Ada', 'Moss'],
   ['Moss, Ada', 'Ada', 'Moss'],
+  ['Moss, TJ', 'TJ', 'Moss'],
+  ['MOSS, ADA, BCBA', 'ADA', 'MOSS'],
   ['Moss, Ada, Ph.D.', 'Ada', 'Moss'],
   ['Ada Moss, BCBA', 'Ada', 'Moss'],
 ])('splits the name "%s"', (name, first, last) => {
