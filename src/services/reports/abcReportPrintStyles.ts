@@ -29,7 +29,7 @@ section.history { break-inside: auto; }
 table { width: 100%; border-collapse: collapse; table-layout: fixed; }
 th, td {
   padding: 4px 6px 4px 0; border-bottom: 1px solid ${separator}; text-align: left; vertical-align: top;
-  overflow-wrap: anywhere;
+  overflow-wrap: anywhere; white-space: pre-line;
 }
 th { font-size: 9px; font-weight: 600; text-transform: uppercase; color: ${textTertiary}; }
 tr { break-inside: avoid; }
