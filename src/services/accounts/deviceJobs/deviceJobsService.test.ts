@@ -1,5 +1,6 @@
 import { writeFileSync } from 'node:fs';
 import path from 'node:path';
+import { addDays } from 'date-fns';
 import { describe, expect, it, vi } from 'vitest';
 import { installAccountDevice } from '../../../../tests/support/accountDevice';
 import { databaseFiles, openAccountWindow } from '../../../../tests/support/accountWindow';
@@ -42,7 +43,7 @@ describe('polling', () => {
     expect(server.control.problems()).toEqual([]);
   });
 
-  it('stops when the server does not serve the installation, until the next sign-in or switch', async () => {
+  it('stops when the server does not serve the installation, until the next sign-in, switch or day', async () => {
     await openAccountOf(CLINICIAN);
     const { triggerDeviceJobsPoll } = await import('./deviceJobsService');
     const leases = () => server.control.requests(0, '/api/v1/device-jobs').length;
@@ -62,6 +63,14 @@ describe('polling', () => {
     triggerDeviceJobsPoll('env-switch');
     await poll();
     expect(leases()).toBe(refused + 1);
+    server.control.addRule({ match, times: 1, do: { status: 404 } });
+    await poll();
+    await poll();
+    expect(leases()).toBe(refused + 2);
+    vi.useFakeTimers({ toFake: ['Date'], now: addDays(new Date(), 1) });
+    await poll();
+    vi.useRealTimers();
+    expect(leases()).toBe(refused + 3);
   });
 
   it('answers what it does not know for good', async () => {

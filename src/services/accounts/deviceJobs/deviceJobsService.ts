@@ -8,6 +8,7 @@ import { logger } from '../../../ground/logger/logger';
 import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 import { singleFlight } from '../../../shared/calls/singleFlight';
+import { steadyNow } from '../../../shared/time/steadyClock';
 import { syncService } from '../../sync/syncService';
 import { runLifecycleStep } from '../accountLifecycle';
 import { clearFreshInstall, getFreshInstallEventId } from '../records/deviceIdentity';
@@ -34,6 +35,8 @@ import { sendOwedWipeReports } from './wipeReports';
 
 /** The server doesn't serve this installation or account. */
 const REFUSED_STATUSES = [403, 404, 410];
+/** Where the app is never closed, nobody signs in for weeks: an order to wipe a lost machine would not reach it. */
+const REFUSAL_MS = 24 * 60 * 60_000;
 
 const WAITING_FOR_BACKUP = deferred("Waiting for the account's backup");
 
@@ -42,7 +45,8 @@ export type PollReason = 'full-login' | 'env-switch' | 'lock-screen';
 const log = logger.child('DeviceJobs');
 
 class DeviceJobsService {
-  private refused = false;
+  /** As `steadyNow` tells it. */
+  private refusedUntil = 0;
   /** Changes with every sign-in or switch: an answer from before it no longer refuses anything. */
   private callerGeneration = 0;
 
@@ -63,7 +67,7 @@ class DeviceJobsService {
   );
 
   clearRefusal(): void {
-    this.refused = false;
+    this.refusedUntil = 0;
     this.callerGeneration += 1;
   }
 
@@ -74,7 +78,7 @@ class DeviceJobsService {
     }
     await labelUntaggedLocalState();
     const base = getBrevanApiBaseUrl();
-    if (!base || this.refused) return;
+    if (!base || steadyNow() < this.refusedUntil) return;
     const generation = this.callerGeneration;
     await sendOwedWipeReports().catch(() => undefined);
     await preferencesStorage.init();
@@ -104,9 +108,9 @@ class DeviceJobsService {
     if (answer.kind === 'unreachable') return null;
     const { status } = answer;
     if (REFUSED_STATUSES.includes(status) && generation === this.callerGeneration) {
-      this.refused = true;
+      this.refusedUntil = steadyNow() + REFUSAL_MS;
       log.note(
-        `device-jobs poll returned HTTP ${status}; not polling again until the next login or environment switch`,
+        `device-jobs poll returned HTTP ${status}; not polling again for a day, or until the next login or environment switch`,
         { status },
       );
     } else {
