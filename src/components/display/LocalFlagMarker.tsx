@@ -94,7 +94,7 @@ function FlagSheet({ flag, visible, onClose }: FlagSheetProps) {
   };
   return (
     // Takes every press inside the sheet, so that a row that holds the marker does not react to it.
-    <Pressable accessible={false} focusable={false}>
+    <Pressable accessible={false} tabIndex={-1}>
       <BottomSheet
         visible={visible}
         title={title}

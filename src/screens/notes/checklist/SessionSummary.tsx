@@ -59,6 +59,7 @@ export function SessionSummary() {
           <RowIconButton
             icon={XCircleIcon}
             label="Remove"
+            entry={label}
             onPress={() =>
               note.edit((current) => ({
                 additionalActivities: current.additionalActivities.filter((activity) => activity.id !== id),
@@ -135,7 +136,7 @@ function AddedEntries({ item, depth }: Required<ChecklistItemProps>) {
     note.edit((current) => ({ checklistItems: removeListEntry(current.checklistItems, item.id, id) }));
   return (item.userAddedChildren ?? []).map(({ id, label, checked }) => (
     <CheckboxRow key={id} label={label} checked={checked} depth={depth} onToggle={() => toggle(id)}>
-      <RowIconButton icon={XCircleIcon} label="Remove" onPress={() => remove(id)} />
+      <RowIconButton icon={XCircleIcon} label="Remove" entry={label} onPress={() => remove(id)} />
     </CheckboxRow>
   ));
 }

@@ -56,7 +56,7 @@ export function NoteForm({ tabBarHeight, onReview, onReviewActionChange }: NoteF
           <Pressable
             testID="input-dismiss-overlay"
             accessible={false}
-            focusable={false}
+            tabIndex={-1}
             onPress={dismiss}
             style={StyleSheet.absoluteFill}
           />

@@ -182,3 +182,12 @@ it.each<[TargetListItem, boolean, string | null]>([
 ])('words the score of a target %#', (target, isInProgress, text) => {
   expect(formatTargetScore(target, isInProgress)).toBe(text);
 });
+
+it('can be worked by keyboard and screen reader: each stop has a name, and what a swipe does tells on which target', () => {
+  show(withData('dtt', { expectedTrials: 5, isMinimumTrialsMet: false }));
+  const reached = [...document.querySelectorAll<HTMLElement>('button, [tabindex]')]
+    .filter(({ tabIndex }) => tabIndex >= 0)
+    .map((element) => element.getAttribute('aria-label'));
+  expect(reached).toEqual(['Undo', 'Waves', 'Yes for Waves', 'No for Waves']);
+  expect(screen.getByRole('button', { name: 'Undo' }).getAttribute('aria-description')).toBe('Waves');
+});

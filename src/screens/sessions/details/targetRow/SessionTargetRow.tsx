@@ -76,6 +76,7 @@ export const SessionTargetRow = memo(function SessionTargetRow(props: SessionTar
       ) : (
         <SwipeActionRow
           {...startLook}
+          name={target.name}
           startEnabled={startEnabled}
           undoEnabled={undoEnabled}
           buttonColor={controlColor(target, palette)}
@@ -113,7 +114,7 @@ function RowBody(props: RowBodyProps) {
   return (
     <Pressable
       accessible={false}
-      focusable={false}
+      tabIndex={-1}
       testID={`target-row-${id}`}
       onPress={() => onPress(target)}
       style={[

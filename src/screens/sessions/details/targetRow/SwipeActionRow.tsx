@@ -15,6 +15,8 @@ import { type ThemePalette, typography } from '../../../../ground/theme/themeTok
 
 export interface SwipeActionRowProps {
   readonly children: ReactNode;
+  /** What the row is about: screen readers find the action without a swipe, beside those of all other rows. */
+  readonly name?: string;
   readonly onSwipeStart?: () => void;
   readonly onSwipeUndo?: () => void;
   readonly onSwipeDelete?: () => void;
@@ -64,6 +66,7 @@ export function SwipeActionRow(props: SwipeActionRowProps) {
         <Touchable
           accessibilityRole="button"
           accessibilityLabel={action.label}
+          accessibilityHint={props.name}
           onPress={run}
           style={[styles.panel, { backgroundColor: action.color }]}
         >
