@@ -1,5 +1,5 @@
 // Sends a session that holds all it needs to validation: one that was never ready, as when its note was written on another
-// device than the one that ended it, one without a verdict, and, once in a run, one whose validation failed with an error.
+// device than the one that ended it, one without a verdict, and, once an hour, one whose validation failed with an error.
 import { guardCurrentConnectionGeneration } from '../../database/base/connectionGeneration';
 import { logger } from '../../ground/logger/logger';
 import { rewriteSession, type SessionFields } from '../../queries/sessions/sessions';

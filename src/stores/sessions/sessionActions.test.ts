@@ -738,7 +738,7 @@ describe('a session that is ready', () => {
     expect([(await stored())?.statuscode, await queuedWrites()]).toEqual(['Submitted', 0]);
   });
 
-  it('is sent back to validation once after an error', async () => {
+  it('is sent back to validation after an error, once an hour', async () => {
     await change({ statuscode: 'ReadytoSubmit', kvt_validationstatus: 'Error' });
     await store().loadSessions();
     await store().refreshSessionStatus(sessionId());
@@ -751,6 +751,10 @@ describe('a session that is ready', () => {
     await change({ kvt_validationstatus: 'Error' });
     await store().refreshSessionStatus(sessionId());
     expect((await stored())?.validationStatus).toBe('Error');
+
+    vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 3_600_000);
+    await store().refreshSessionStatus(sessionId());
+    expect((await stored())?.validationStatus).toBe('Pending');
   });
 
   it('follows its data at once, and the server’s verdict when that comes', async () => {
