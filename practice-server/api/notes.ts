@@ -22,13 +22,16 @@ export function addNoteRoutes(app: PracticeApp, world: PracticeWorld): void {
     const organisation = platformOrganisation(c, world);
     const session = organisation.find('kvt_encounterassignment', c.req.param('session'));
     if (!session) throw new Refusal(404, { code: 'not_found' });
-    const note = organisation
+    const recorded = organisation
       .live('msemr_observation')
-      .find(
-        ({ values }) =>
-          values.kvt_encounterservice_id === session.id && values.msemr_code_id === NARRATIVE_CODE_ID,
-      );
+      .filter(({ values }) => values.kvt_encounterservice_id === session.id);
+    const note = recorded.find(({ values }) => values.msemr_code_id === NARRATIVE_CODE_ID);
     if (!note) return c.body(null, 204);
+    const data = recorded.flatMap(({ values }) => {
+      const target = organisation.find('msemr_goal', values.kvt_target_id);
+      const value = values.msemr_valuetypequantityvalue ?? values.msemr_valuerationumeratorvalue;
+      return target ? html`<tr><td>${target.values.msemr_name}</td><td>${value}</td></tr>` : [];
+    });
     const provider = organisation.find('contact', session.values.kvt_encounterpractitioner_id);
     const start = new Date(String(session.values.kvt_periodstart));
     const document = html`<!doctype html><html lang="en"><head><title>Session note</title><style>
@@ -44,7 +47,8 @@ export function addNoteRoutes(app: PracticeApp, world: PracticeWorld): void {
           <div>${start.toLocaleString('en-US', { dateStyle: 'medium', timeStyle: 'short' })}</div>
         </td>
       </tr></tbody></table>
-      <p>${note.values.kvtemr_valuetext}</p></body></html>`;
+      <p>${note.values.kvtemr_valuetext}</p>
+      <table class="data"><tbody>${data}</tbody></table></body></html>`;
     return c.json({ html: String(await document) });
   });
 

@@ -12,7 +12,7 @@ import type { DocumentMessage } from '../documentMessages';
 import type { SigningDocumentState } from './signingDocumentState';
 import type { SigningDocument } from './useSigningDocument';
 
-export interface DocumentPreviewProps extends Omit<SigningDocument, 'hasChanged'> {
+export interface DocumentPreviewProps extends Omit<SigningDocument, 'hasChanged' | 'bringChanges'> {
   /** Null while the document is ready. */
   readonly message: DocumentMessage | null;
 }

@@ -444,3 +444,21 @@ it('lets the clinician look again at data that were corrected under the page', a
   await press('Submit');
   await waitFor(() => expect(submitSession).toHaveBeenCalledOnce());
 });
+
+it('lets the clinician look again at data that another device has changed, as the server’s document tells', async () => {
+  const sync = vi.spyOn(syncService, 'sync').mockImplementation(async () => void (await correctData()));
+  open();
+  await press('Signatures, Not signed');
+  await drawStroke(PAD);
+  await signAsCaregiver();
+  vi.mocked(exports.fetchSessionNoteExport).mockResolvedValue('<p>Another score</p>');
+  await press('Submit');
+  await waitFor(() =>
+    expect(alerts.last()?.message).toContain('The recorded data was updated to the latest version.'),
+  );
+  expect(submitSession).not.toHaveBeenCalled();
+  await press('Submit');
+  await screen.findByText(/"initialTab":"general"/);
+  expect(sync).toHaveBeenCalledOnce();
+  expect(await signed()).toEqual([{ name: 'Service Provider Live Signature' }]);
+});

@@ -53,7 +53,7 @@ function SignAndSubmit({ sessionId }: { readonly sessionId: string }) {
   const start = session?.startDate;
   const end = session?.endDate;
   const dateLabel = start ? formatDate(start, 'EEEE, MMM d') : null;
-  const data = useRecordedDataMark(sessionId);
+  const { data, hasDataChanged } = useRecordedDataMark(sessionId);
   const times = start ? `${start} ${end}` : null;
 
   const noteText = collapseWhitespace(session?.narrativeText ?? '');
@@ -81,6 +81,10 @@ function SignAndSubmit({ sessionId }: { readonly sessionId: string }) {
     signatures: isSigningOn ? signatures : null,
     onChanged: setChange,
     hasNoteChanged: document.hasChanged,
+    async hasDataChanged() {
+      await document.bringChanges();
+      return hasDataChanged();
+    },
     leave: () => returnToSession(navigation, sessionId, { initialTab: 'general' }),
   });
   const isHeld = useHeldUpload(isSubmitting);

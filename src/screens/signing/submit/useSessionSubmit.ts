@@ -40,6 +40,8 @@ export interface SessionSubmitOptions {
   readonly onChanged: (change: RemoteSessionChange) => void;
   /** Whether the note is another one than the one shown. */
   readonly hasNoteChanged: () => Promise<boolean>;
+  /** Whether other data were recorded than those shown. */
+  readonly hasDataChanged: () => Promise<boolean>;
   readonly leave: () => void;
 }
 
@@ -61,6 +63,7 @@ const SIGNATURES_NOT_SAVED_TEXT =
 /** The server may have it: a second submit of it finds out, and moves nothing. */
 const INTERRUPTED_TEXT = 'The submit was interrupted on this device. Please tap Submit again.';
 const NOTE_LABEL = 'Session note';
+const DATA_LABEL = 'Recorded data';
 const CAREGIVER_SENT_TEXT = 'The caregiver’s signature is added to it.';
 const CAREGIVER_DROPPED_TEXT =
   'Its note is another one than the caregiver has signed here, so that signature was not added.';
@@ -205,6 +208,7 @@ async function hasChangedElsewhere({
   sessionId,
   signatures,
   hasNoteChanged,
+  hasDataChanged,
   onChanged,
 }: SessionSubmitOptions): Promise<boolean> {
   const change = await SessionRefreshService.fetchAndApplyRemoteSession(sessionId);
@@ -213,6 +217,7 @@ async function hasChangedElsewhere({
   // The clinician looks again; the caregiver has signed what was shown then.
   if (isOtherNote) signatures?.clearCaregiver();
   const changedFields = [...(change?.changedFields ?? []), ...(isOtherNote ? [NOTE_LABEL] : [])];
+  if (changedFields.length === 0 && (await hasDataChanged())) changedFields.push(DATA_LABEL);
   if (!change?.changed && changedFields.length === 0) return false;
   await useSessionsStore.getState().showStoredTimes(sessionId);
   if (change) onChanged({ ...change, changed: true, changedFields });

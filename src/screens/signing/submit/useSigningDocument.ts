@@ -6,6 +6,8 @@ import { useDeadSessionState } from '../../../components/hooks/useDeadSessionSta
 import { fetchSessionNoteExport } from '../../../services/notes/fetchSessionNoteExport';
 import { readServerNoteText } from '../../../services/notes/readServerNoteText';
 import { takeServerNote } from '../../../services/notes/takeServerNote';
+import { syncService } from '../../../services/sync/syncService';
+import { settleWithin } from '../../../shared/time/waiting';
 import { waitForNoteUpload } from '../../sessions/details/noteUpload/waitForNoteUpload';
 import { prepareNoteDocumentHtml } from '../prepareNoteDocumentHtml';
 import { isFailedDocumentStatus, settleNoteDocumentFetch } from '../settleNoteDocumentFetch';
@@ -23,9 +25,12 @@ export interface SigningDocument {
   readonly retry: () => void;
   /** Whether the note has been changed since it was shown; the document then follows. What can't be told counts as no. */
   readonly hasChanged: () => Promise<boolean>;
+  /** When the server's document is another one by now: what others have changed of the session comes to this device. */
+  readonly bringChanges: () => Promise<void>;
 }
 
 const IDLE = { status: 'idle' } as const;
+const SYNC_CAP_MS = 30_000;
 
 /** For one session as long as it lives. `contents`: what this device knows of the session and the document tells, too. */
 export function useSigningDocument(sessionId: string, isEnabled: boolean, contents: string): SigningDocument {
@@ -93,7 +98,19 @@ export function useSigningDocument(sessionId: string, isEnabled: boolean, conten
       setReloads((count) => count + 1);
       return true;
     },
+    async bringChanges() {
+      if (load.status !== 'loaded') return;
+      const outcome = await settleNoteDocumentFetch(fetchSessionNoteExport(sessionId));
+      if (outcome.kind !== 'loaded' || prepareNoteDocumentHtml(outcome.html) === load.html) return;
+      await settleWithin(syncOnce(), SYNC_CAP_MS);
+    },
   };
+}
+
+/** One that runs already may have read the session before it was changed. */
+async function syncOnce(): Promise<void> {
+  await syncService.waitForSyncSettled();
+  await syncService.sync('changed session note');
 }
 
 /** The text is read first: a change between the two is noticed later. */
