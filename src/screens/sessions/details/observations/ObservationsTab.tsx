@@ -25,7 +25,7 @@ import { useTargetStopwatch } from '../stopwatches/useSessionStopwatches';
 import { SessionTargetRow, type SessionTargetRowProps } from '../targetRow/SessionTargetRow';
 import type { SessionFacts } from '../useSessionFacts';
 import type { SessionTargetList } from './sessionTargetList';
-import { targetsNotice } from './targetsNotice';
+import { emptyListText } from './targetsNotice';
 import { UnfinishedAbcCards } from './UnfinishedAbcCards';
 import { useCommentMarks } from './useCommentMarks';
 import type { OpenTarget, QuickEntry } from './useQuickEntry';
@@ -43,8 +43,6 @@ export interface ObservationsTabProps {
   readonly onReload: () => void;
 }
 
-const NO_TARGETS_TEXT =
-  'There are no in progress targets for this session. Please contact your BCBA for assistance.';
 const LOAD_FAILED_TEXT =
   'Targets could not be loaded right now. Your collected data is safe — tap Try Again.';
 
@@ -180,7 +178,7 @@ function EmptyList({ list, onReload }: ObservationsTabProps) {
     );
   }
   if (!list.hasFailed) {
-    return <Message icon="clipboard-outline" text={targetsNotice(inclusion) ?? NO_TARGETS_TEXT} />;
+    return <Message icon="clipboard-outline" text={emptyListText(inclusion)} />;
   }
   return (
     <Message icon="cloud-offline-outline" text={LOAD_FAILED_TEXT}>

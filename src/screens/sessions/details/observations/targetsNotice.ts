@@ -8,6 +8,8 @@ import {
 import type { TargetInclusion } from '../../../../services/observations/TargetInclusion';
 import { hiddenTargetsAnswer, hiddenTargetsNotice } from '../../../notes/targetHelp/hiddenTargetsHelp';
 
+const NO_TARGETS_TEXT =
+  'There are no in progress targets for this session. Please contact your BCBA for assistance.';
 const NOTE_ICONS = ['checkmark-circle-outline', 'lock-closed-outline', 'sync-outline'];
 
 export function targetsNotice(inclusion: TargetInclusion | null): string | null {
@@ -15,6 +17,13 @@ export function targetsNotice(inclusion: TargetInclusion | null): string | null 
   return featureFlagService.isEnabled('enableHiddenTargetsNotice')
     ? submittedSessionTargetsNotice(inclusion)
     : unconfiguredTargetsNotice(inclusion);
+}
+
+/** A provider who is new to the learner is told that the targets are others', not that there are none. */
+export function emptyListText(inclusion: TargetInclusion | null): string {
+  const notice = targetsNotice(inclusion);
+  if (notice || !inclusion?.hiddenByAssignment) return notice ?? NO_TARGETS_TEXT;
+  return submittedSessionTargetsNotice(inclusion) ?? NO_TARGETS_TEXT;
 }
 
 /** Null when there is nothing to explain. */
