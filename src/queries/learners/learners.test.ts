@@ -38,7 +38,7 @@ describe('the learner list', () => {
 
   it('tells learners of one name apart by their birth dates, also where a session is planned', async () => {
     await clinical.rows(
-      "UPDATE contact SET firstname = 'MÍA', lastname = 'Stone' WHERE id = ?",
+      "UPDATE contact SET firstname = 'MÍA ', lastname = ' Stone' WHERE id = ?",
       clinical.id('leo'),
     );
     const clinician = clinical.id('clinician');
@@ -50,6 +50,7 @@ describe('the learner list', () => {
         [clinical.id('leo')]: '2016-09-02',
         [clinical.id('zoe')]: undefined,
       });
+      expect(learners[0]?.lastName).toBe('Hart');
     }
     await clinical.reset();
   });

@@ -61,11 +61,11 @@ interface NamesakeColumns {
 const NAMESAKE_FIELDS = `COALESCE(c.firstname || ' ' || c.lastname, c.fullname) AS bareName,
   c.birthdate AS namesakeBirthdate`;
 
-/** By name. The birth date stays only where two learners share one, be it but for accents: it tells them apart. */
+/** By name. The birth date stays only where two learners share one, be it but for accents or blanks: it tells them apart. */
 function listByName<Row extends Pick<StudentListItem, 'id' | 'firstName' | 'lastName'> & NamesakeColumns>(
   rows: readonly Row[],
 ): Omit<Row, 'bareName'>[] {
-  const nameOf = ({ bareName }: NamesakeColumns) => searchForm(bareName ?? '');
+  const nameOf = ({ bareName }: NamesakeColumns) => searchForm(bareName ?? '').trim();
   const holders = new Map<string, string>();
   const shared = new Set<string>();
   for (const row of rows) {

@@ -17,7 +17,7 @@ export function visibleCharCount(text: string | null | undefined): number {
   return (text ?? '').replace(WHITE_SPACE, '').length;
 }
 
-/** Whether a search finds the text: case doesn't count, nor do accents and the kind of an apostrophe. */
+/** Whether a search finds the text: case doesn't count, nor do accents and the kind of an apostrophe or a blank. */
 export const containsText = (text: string | null | undefined, wanted: string): boolean =>
   searchForm(text ?? '').includes(searchForm(wanted));
 
@@ -28,6 +28,7 @@ export const searchForm = (text: string): string =>
     .normalize('NFD')
     .replace(ACCENTS, '')
     .replace(APOSTROPHES, "'")
+    .replace(/\s+/g, ' ')
     .replace(STROKED, (letter) => 'dlo'['đłø'.indexOf(letter)] ?? '');
 
 const ACCENTS = /[\u0300-\u036f]/g;
