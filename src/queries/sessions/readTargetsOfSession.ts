@@ -48,10 +48,14 @@ export async function readTargetsOfSession(
   };
 }
 
+/** Without behaviours that are still to be reviewed: they have no place in the care plan yet. */
 async function readRecordedIds(sessionId: string): Promise<Set<string>> {
   const rows = await databaseService.executeSql<{ targetId: string }>(
     `SELECT DISTINCT lower(o.kvt_target_id) AS targetId FROM msemr_observation o
-     WHERE o.kvt_encounterservice_id = ? AND o.kvt_target_id <> '' AND ${isActiveOrNewSql('o')}`,
+     WHERE o.kvt_encounterservice_id = ? AND ${isActiveOrNewSql('o')} AND EXISTS (
+       SELECT 1 FROM msemr_careplangoal cpg
+       JOIN msemr_careplancategory cpc ON cpc.msemr_careplan_id = cpg.msemr_careplan_id
+       WHERE cpg.kvtemr_goal_id = o.kvt_target_id)`,
     [sessionId],
   );
   return new Set(rows.map(({ targetId }) => targetId));
