@@ -4,6 +4,7 @@ import { format, parseISO } from 'date-fns';
 import { useEffect } from 'react';
 import { Alert } from 'react-native';
 import { useToday } from '../../components/hooks/useToday';
+import { readActiveStopwatches } from '../../screens/sessions/details/stopwatches/readStoredStopwatches';
 import type { Session } from '../../services/sessions/list/Session';
 import { toLocalDateOnly } from '../../shared/time/dates';
 import { useSessionsStore } from '../../stores/sessions/useSessionsStore';
@@ -15,7 +16,7 @@ export function useForgottenSession(): void {
   // biome-ignore lint/correctness/useExhaustiveDependencies: asked anew for each day and each session
   useEffect(() => {
     const session = useSessionsStore.getState().inProgressSession;
-    if (session && isForgotten(session, today)) tellOf(session);
+    if (session && isForgotten(session, today)) void tellOf(session);
   }, [today, runningId]);
 }
 
@@ -23,10 +24,13 @@ export function useForgottenSession(): void {
 const isForgotten = ({ startDate, endDate = startDate }: Session, today: string): boolean =>
   toLocalDateOnly(startDate) < today && parseISO(endDate).getTime() < Date.now();
 
-function tellOf({ patientName, startDate }: Session): void {
+async function tellOf({ id, patientName, startDate }: Session): Promise<void> {
   const day = format(parseISO(startDate), 'EEEE, MMMM d');
+  const timers = await readActiveStopwatches(id).catch(() => []);
   Alert.alert(
     'Session still in progress',
-    `Your session with ${patientName} on ${day} was not ended. What you record in it counts for that day. End it before you begin another one.`,
+    `Your session with ${patientName} on ${day} was not ended. What you record in it counts for that day. End it before you begin another one.${
+      timers.length > 0 ? ' A timer was left on: correct the time that it records.' : ''
+    }`,
   );
 }
