@@ -88,6 +88,7 @@ function EditedTrials({ target }: { readonly target: TargetListItem }) {
         <RemovableRow
           key={trial.id}
           id={trial.id}
+          name={`Trial ${trial.trialNumber}`}
           onDelete={() => {
             animateNextLayout();
             removeEditTrial(trial.id);

@@ -76,6 +76,7 @@ function FixedRow({ item, label, name, below, children }: FixedRowProps) {
   return (
     <RemovableRow
       id={item.id}
+      name={name}
       onDelete={() => useDataCollectionStore.getState().removeEditComponent(item.id)}
     >
       {(askDelete) => (

@@ -9,6 +9,8 @@ import { useRowGroup } from './EditRowGroup';
 
 export interface RemovableRowProps {
   readonly id: string;
+  /** What is deleted: on touch devices screen readers find the button of every row. */
+  readonly name: string;
   readonly onDelete: () => void;
   /** Takes what the minus of the row calls. */
   readonly children: (askDelete: () => void) => ReactNode;
@@ -16,7 +18,7 @@ export interface RemovableRowProps {
 
 const SWIPE = { friction: 2, rightThreshold: 40 };
 
-export function RemovableRow({ id, onDelete, children }: RemovableRowProps) {
+export function RemovableRow({ id, name, onDelete, children }: RemovableRowProps) {
   const { errorTextStrong: backgroundColor, surface: color } = usePalette();
   const group = useRowGroup();
   const row = useRef<SwipeableRowHandle>(null);
@@ -31,6 +33,7 @@ export function RemovableRow({ id, onDelete, children }: RemovableRowProps) {
         <Touchable
           accessibilityRole="button"
           accessibilityLabel="Delete"
+          accessibilityHint={name}
           onPress={() => {
             row.current?.close();
             onDelete();

@@ -188,6 +188,6 @@ it('can be worked by keyboard and screen reader: each stop has a name, and what 
   const reached = [...document.querySelectorAll<HTMLElement>('button, [tabindex]')]
     .filter(({ tabIndex }) => tabIndex >= 0)
     .map((element) => element.getAttribute('aria-label'));
-  expect(reached).toEqual(['Undo', 'Waves', 'Yes for Waves', 'No for Waves']);
+  expect(reached).toEqual(['Waves', 'Yes for Waves', 'No for Waves']);
   expect(screen.getByRole('button', { name: 'Undo' }).getAttribute('aria-description')).toBe('Waves');
 });

@@ -67,6 +67,8 @@ export function SwipeActionRow(props: SwipeActionRowProps) {
           accessibilityRole="button"
           accessibilityLabel={action.label}
           accessibilityHint={props.name}
+          // Until a swipe the row covers it: a key would press it unseen.
+          focusable={false}
           onPress={run}
           style={[styles.panel, { backgroundColor: action.color }]}
         >
