@@ -24,12 +24,13 @@ export function useForgottenSession(): void {
 const isForgotten = ({ startDate, endDate = startDate }: Session, today: string): boolean =>
   toLocalDateOnly(startDate) < today && parseISO(endDate).getTime() < Date.now();
 
-async function tellOf({ id, patientName, startDate }: Session): Promise<void> {
+/** Without the learner's name: the alert may outlast the sign-in of whom it tells. */
+async function tellOf({ id, startDate }: Session): Promise<void> {
   const day = format(parseISO(startDate), 'EEEE, MMMM d');
   const timers = await readActiveStopwatches(id).catch(() => []);
   Alert.alert(
     'Session still in progress',
-    `Your session with ${patientName} on ${day} was not ended. What you record in it counts for that day. End it before you begin another one.${
+    `Your session on ${day} was not ended. What you record in it counts for that day. End it before you begin another one.${
       timers.length > 0 ? ' A timer was left on: correct the time that it records.' : ''
     }`,
   );

@@ -105,7 +105,7 @@ test('a session that was not ended is told of the next morning, and one planned 
     vi.setSystemTime(new Date(2026, 2, 11, 23, 59));
     return alert.mock.calls.splice(0).map(([, message]) => message);
   };
-  const told = /Mia Stone on Wednesday, March 11 was not ended.*another one\.$/;
+  const told = /^Your session on Wednesday, March 11 was not ended.*another one\.$/;
   expect(await tellsAfterMidnight(new Date(2026, 2, 11, 17))).toEqual([expect.stringMatching(told)]);
   expect(await tellsAfterMidnight(new Date(2026, 2, 12, 1))).toEqual([]);
   await saveStopwatchState(
