@@ -27,9 +27,10 @@ import {
 } from '../../services/observations/summaries/totalsFromComponents';
 import type { SessionSummary, TargetListItem } from '../../services/observations/TargetListItem';
 import { isSkillCountTarget, meetsMinimumTrials } from '../../services/observations/targetRules';
+import type { UnsavedTiming } from '../../services/sessions/stopwatchStorage';
 import { percentScore } from '../../shared/measures/entries';
 import { measureOf } from '../../shared/measures/MEASURES';
-import { floorToWholeSecondMs, isTotalDurationType } from '../../shared/time/durations';
+import { floorToWholeSecondMs, hasWholeSecond, isTotalDurationType } from '../../shared/time/durations';
 import type { DataCollectionStore } from './DataCollectionState';
 import { findListRow, findOpenTarget, setListRowSummary } from './listRows';
 import { readSettledData } from './readSettledData';
@@ -67,8 +68,17 @@ export function recordDataPoint(store: DataCollectionStore, targetId: string, va
       component,
       totals: { correct: totals.correctTrials, total: totals.totalTrials },
     });
-  trackObservationWrite(store, targetId, write, needsAllEntries);
+  trackObservationWrite(store, targetId, write, needsAllEntries, timingOf(target, component));
   return true;
+}
+
+function timingOf(
+  { name: targetName }: TargetListItem,
+  { durationMs: elapsedMs, value: count = 0 }: ObservationComponent,
+): UnsavedTiming | undefined {
+  return elapsedMs && hasWholeSecond(elapsedMs)
+    ? { status: 'paused', elapsedMs, targetName, count }
+    : undefined;
 }
 
 /** Without data points it withdraws a confirmed zero of a counted skill. */
@@ -139,6 +149,7 @@ function trackObservationWrite(
   targetId: string,
   write: () => Promise<unknown>,
   readsAgain = false,
+  timing?: UnsavedTiming,
 ): void {
   const { encounterServiceId } = store.getState();
   const showStored = () => void showStoredData(store, encounterServiceId, targetId);
@@ -153,7 +164,7 @@ function trackObservationWrite(
       if (readsAgain || hasChangedOthers === true || tries > 1) showStored();
     },
     (error) => {
-      reportObservationSaveFailure(error);
+      reportObservationSaveFailure(error, timing);
       showStored();
     },
   );

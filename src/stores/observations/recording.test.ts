@@ -238,6 +238,14 @@ describe('a data point', () => {
     );
   });
 
+  it('is told with its time when a timing can not be stored: no other press repeats that', async () => {
+    vi.spyOn(databaseService, 'transaction').mockRejectedValue(new Error('disk full'));
+    expect(store().addInlineDurationObservation(clinical.id('mia-total-duration'), 65_000)).toBe(true);
+    await vi.waitFor(() =>
+      expect(session.saveError()).toMatch(/what was timed: Plays with others, 1m 5s\.$/),
+    );
+  });
+
   it('of less than a second is none, and one of a duration without a type neither', async () => {
     const id = await open('mia-total-duration');
     expect(store().addDurationObservation(id, 999)).toBe(true);

@@ -2,6 +2,8 @@
 // whatever screen it was tapped.
 import { MissingPerformerError } from '../../queries/observations/observations';
 import { isRefusedForGood } from '../../services/observations/persistence/requireOpenRecord';
+import { describeTiming } from '../../services/sessions/pulled/tellOfUnsavedTimings';
+import type { UnsavedTiming } from '../../services/sessions/stopwatchStorage';
 import { postSyncNotice } from '../../services/sync/status/syncNotices';
 import { useSyncStore } from '../useSyncStore';
 
@@ -13,8 +15,10 @@ const BURST_MS = 10_000;
 
 let lastNotice = { message: '', at: 0 };
 
-export function reportObservationSaveFailure(error: unknown): void {
-  reportNotSaved(messageOf(error));
+/** A press can be repeated; what a stopwatch has timed can't: it stands in the notice. */
+export function reportObservationSaveFailure(error: unknown, timing?: UnsavedTiming): void {
+  const lost = timing ? ` Please write down what was timed: ${describeTiming(timing)}.` : '';
+  reportNotSaved(messageOf(error) + lost);
 }
 
 function messageOf(error: unknown): string {

@@ -18,7 +18,7 @@ export async function tellOfUnsavedTimings(sessionId: string): Promise<void> {
     if (timings.length === 0) return;
     postRefusalNotice(
       'Your session ended while targets were still being timed on this device. These times were not saved: ' +
-        `${timings.map(describe).join('; ')}. Please add what belongs to the session before it is submitted, or ask your agency to.`,
+        `${timings.map(describeTiming).join('; ')}. Please add what belongs to the session before it is submitted, or ask your agency to.`,
     );
   } catch (error) {
     log.warn(
@@ -29,7 +29,7 @@ export async function tellOfUnsavedTimings(sessionId: string): Promise<void> {
   }
 }
 
-function describe({ targetName = 'a target', elapsedMs, status, count }: UnsavedTiming): string {
+export function describeTiming({ targetName = 'a target', elapsedMs, status, count }: UnsavedTiming): string {
   const counted = count > 0 ? `${count} in ` : '';
   const until = status === 'running' ? ` until ${formatTime(presentTime().toISOString())}` : '';
   return `${targetName}, ${counted}${formatDurationMs(elapsedMs)}${until}`;
