@@ -16,11 +16,15 @@ import {
   deriveSessionStatus,
   presentReadyToSubmitStatus,
 } from '../../services/sessions/status/deriveSessionStatus';
+import { postSyncNotice } from '../../services/sync/status/syncNotices';
 import { notifySessionEnded } from '../../services/targets/sessionEnded';
 import { toAssignmentStatusName } from '../../shared/text/optionLabels';
 import type { EndSessionOptions, Session, SessionsStore } from './SessionsState';
 import { changeSession, findSession, sessionsMemory } from './sessionsMemory';
 import { showStoredTimes } from './showStoredTimes';
+
+const STILL_RUNNING_TEXT =
+  'Your session could not be ended, because this device did not save it. It is still running: please check your device storage and end it again.';
 
 const log = logger.child('SessionsStore');
 
@@ -35,7 +39,7 @@ export function endSession(store: SessionsStore, id: string, options: EndSession
   const endedAt = presentTime();
   showEnded(store, id, endedAt);
   const generation = databaseService.connectionGeneration;
-  const run = end(store, id, options, endedAt).finally(() => {
+  const ending = end(store, id, options, endedAt).finally(() => {
     if (endsInFlight.get(id) === run) {
       endsInFlight.delete(id);
       sessionsMemory.unwrittenChanges.delete(id);
@@ -43,6 +47,9 @@ export function endSession(store: SessionsStore, id: string, options: EndSession
     sessionsMemory.thresholdSnapshots.delete(id);
     notifySessionEnded(id, generation);
     analyticsService.track('session_completed');
+  });
+  const run = ending.then((hasEnded) => {
+    if (!hasEnded) void store.getState().loadInProgressSession();
   });
   endsInFlight.set(id, run);
   // The user has seen it ended: a closing account or window waits for all its steps.
@@ -65,12 +72,13 @@ function showEnded(store: SessionsStore, id: string, endedAt: Date): void {
   store.setState({ inProgressSession: null });
 }
 
+/** False when the device has refused every write: the session goes on. */
 async function end(
   store: SessionsStore,
   id: string,
   { keepScheduledEnd, earlyEndAtIso, onEndGpsCaptureFailed }: EndSessionOptions,
   endedAt: Date,
-): Promise<void> {
+): Promise<boolean> {
   let { connectionGeneration } = databaseService;
   const change = (fields: Partial<Session>) => changeSession(store, id, fields, 'none');
   try {
@@ -108,19 +116,23 @@ async function end(
     await showStoredTimes(store, id);
     // Its data tell what it lacks.
     if (status === 'incomplete') void store.getState().refreshSessionStatus(id);
+    return true;
   } catch (error) {
     log.warn('endSession failed:', error);
     // The account was left meanwhile: another one may hold the same session.
-    if (databaseService.connectionGeneration !== connectionGeneration) return;
-    await leaveProgress(id);
+    if (databaseService.connectionGeneration !== connectionGeneration) return true;
+    const hasEnded = await leaveProgress(id);
+    if (!hasEnded) postSyncNotice(STILL_RUNNING_TEXT);
     // It may have been canceled or submitted meanwhile: then it is not incomplete.
     sessionsMemory.unwrittenChanges.delete(id);
     void store.getState().loadSessions();
+    return hasEnded;
   }
 }
 
-/** The end of a session without its final data: they can still be completed. */
-async function leaveProgress(id: string): Promise<void> {
+/** The end of a session without its final data: they can still be completed. False when not even that is stored. */
+async function leaveProgress(id: string): Promise<boolean> {
+  let hasLeft = false;
   try {
     await rewriteSession(id, (session) => {
       const status = session && toAssignmentStatusName(session.statuscode);
@@ -128,8 +140,10 @@ async function leaveProgress(id: string): Promise<void> {
         ? { fields: { statuscode: 'Incomplete' } }
         : null;
     });
+    hasLeft = true;
     await databaseService.clearInProgressSessionId(id);
   } catch (error) {
     log.warn('endSession: could not take the session out of progress', error);
   }
+  return hasLeft;
 }

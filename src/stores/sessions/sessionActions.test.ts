@@ -22,6 +22,7 @@ import {
 } from '../../services/sessions/location/deviceLocationService';
 import { SubmitEncounterService } from '../../services/sessions/submit/SubmitEncounterService';
 import { onlineValidationStatusService } from '../../services/sessions/validation/OnlineValidationStatusService';
+import { observeSyncNotices } from '../../services/sync/status/syncNotices';
 import { syncService } from '../../services/sync/syncService';
 import { onSessionEnded } from '../../services/targets/sessionEnded';
 import { toSqlUtcDateTime } from '../../shared/time/dates';
@@ -319,6 +320,18 @@ describe('the end of a session', () => {
     await store().endSession(sessionId());
     expect((await stored())?.statuscode).toBe('Incomplete');
     expect(await databaseService.getInProgressSessionId(clinical.id('clinician'))).toBe('');
+  });
+
+  it('that a full disk refuses is told: the session goes on', async () => {
+    const notices: string[] = [];
+    const stop = observeSyncNotices((text) => notices.push(text));
+    await store().startSession(sessionId());
+    vi.spyOn(databaseService, 'transaction').mockRejectedValue(new Error('database or disk is full'));
+    await store().endSession(sessionId());
+    stop();
+    vi.mocked(databaseService.transaction).mockRestore();
+    expect(notices).toEqual([expect.stringMatching(/could not be ended.* still running/)]);
+    await vi.waitFor(() => expect(store().inProgressSession?.id).toBe(sessionId()));
   });
 
   it('that fails leaves it canceled when a sync says so at the same moment', async () => {
