@@ -21,7 +21,7 @@ const mia = (scope: Partial<ActivityReportScope> = {}): ActivityReportScope => (
   ...scope,
 });
 /** Days on which nothing happened until a test adds something. */
-const QUIET = { startDate: '2030-01-01', endDate: '2030-01-31' };
+const QUIET = { startDate: '2130-01-01', endDate: '2130-01-31' };
 
 async function reported(scope: Partial<ActivityReportScope>) {
   const goals = await fetchActivityReportGoals(mia(scope));
@@ -36,7 +36,7 @@ async function observe(id: string, target: string, values: Record<string, string
     kvt_performer_id: clinical.id('clinician'),
     msemr_code_id: OBSERVATION_CODE_IDS.DTTGoal,
     msemr_status: 'Final',
-    msemr_effectivetypedatetime: '2030-01-10T10:00:00Z',
+    msemr_effectivetypedatetime: '2130-01-10T10:00:00Z',
     statecode: 'Active',
     ...values,
   });
@@ -119,7 +119,7 @@ describe('the targets of a report', () => {
         id,
         kvt_goal_id: clinical.id('mia-trials'),
         kvt_lifecyclestatus: 'Active',
-        kvt_changedon: '2030-01-05 10:00:00',
+        kvt_changedon: '2130-01-05 10:00:00',
         statecode: 'Active',
       });
     }
@@ -205,7 +205,7 @@ describe('the sessions of a report', () => {
       id: string,
       status: string,
       scheduleType = 'SingleEncounter',
-      start = new Date(2030, 0, 10, 9),
+      start = new Date(2130, 0, 10, 9),
     ) => {
       const [session] = await clinical.rows<Record<string, string>>(
         'SELECT * FROM kvt_encounterassignment WHERE id = ?',
@@ -223,8 +223,8 @@ describe('the sessions of a report', () => {
     };
     await add('held', 'Submitted');
     await add('planned', 'Scheduled');
-    await add('late on the last day', 'Scheduled', undefined, new Date(2030, 0, 31, 23));
-    await add('the next day', 'Scheduled', undefined, new Date(2030, 1, 1));
+    await add('late on the last day', 'Scheduled', undefined, new Date(2130, 0, 31, 23));
+    await add('the next day', 'Scheduled', undefined, new Date(2130, 1, 1));
     await add('canceled', 'Canceled');
     await add('draft', 'Draft');
     await add('withdrawn', 'Inactive');

@@ -42,7 +42,7 @@ const event = async (changes: Partial<AbcObservationInput> = {}): Promise<AbcObs
     encounterServiceId: clinical.id('session-ready'),
     patientId: clinical.id('mia'),
     performerId: clinical.id('clinician'),
-    effectiveAtIso: '2030-06-01T10:00:00.500Z',
+    effectiveAtIso: '2130-06-01T10:00:00.500Z',
     comment: null,
     selections: options.slice(0, 2),
     finished: true,
@@ -225,7 +225,7 @@ describe('an observation', () => {
 
   it('stands in the lists of its session and objective', async () => {
     await saveAbcObservation(await event());
-    const later = { observationId: 'later', effectiveAtIso: '2030-06-01T10:00:00.900Z', finished: false };
+    const later = { observationId: 'later', effectiveAtIso: '2130-06-01T10:00:00.900Z', finished: false };
     await saveAbcObservation(await event({ ...later, selections: [], encounterServiceId: null }));
     const [antecedent, consequence] = await loadAbcTemplate();
     const labels = [antecedent?.options[0]?.label, consequence?.options[0]?.label];
@@ -259,7 +259,7 @@ describe('an observation', () => {
 
   it('that was entered for a day stays on it further west', async () => {
     vi.stubEnv('TZ', 'America/Los_Angeles');
-    const midnightInNewYork = '2030-06-01 04:00:00';
+    const midnightInNewYork = '2130-06-01 04:00:00';
     const entry = { encounterServiceId: null, effectiveAtIso: midnightInNewYork };
     await saveAbcObservationWithObjective(await event(entry), {
       newBehavior: 'spits',
@@ -270,7 +270,7 @@ describe('an observation', () => {
     });
     const [item] = await fetchAbcReviewItems(clinical.id('mia'));
     const [listed] = await listAbcObservationHistory(item?.abcGoalId ?? '');
-    expect([item?.lastObservedAtIso, listed?.effectiveAtIso]).toEqual(['2030-06-01', '2030-06-01']);
+    expect([item?.lastObservedAtIso, listed?.effectiveAtIso]).toEqual(['2130-06-01', '2130-06-01']);
     vi.unstubAllEnvs();
   });
 });

@@ -28,7 +28,7 @@ const event = (changes: Partial<AbcEvent> = {}): AbcEvent => ({
   encounterServiceId: clinical.id('session-ready'),
   patientId: clinical.id('mia'),
   performerId: clinical.id('clinician'),
-  effectiveAtIso: '2030-06-01T10:00:00.000Z',
+  effectiveAtIso: '2130-06-01T10:00:00.000Z',
   comment: null,
   selections: [],
   finished: false,

@@ -8,7 +8,7 @@ import { checkSessionCreatePermission, checkSessionCreateRangePermission } from 
 const clinical = setUpClinicalDb();
 afterEach(() => vi.restoreAllMocks());
 
-const DAY = '2031-05-06';
+const DAY = '2131-05-06';
 const user = () => clinical.id('clinician').toUpperCase();
 
 async function assignUser() {
@@ -38,11 +38,11 @@ test('an assignment that covers the day allows, and both checks agree on its las
   const episode = await assignUser();
   expect(await checkSessionCreatePermission(user(), episode, DAY)).toEqual({ allowed: true });
   expect(await checkSessionCreateRangePermission(user(), DAY, DAY)).toEqual({ allowed: true });
-  expect(await checkSessionCreatePermission(user(), episode, '2031-05-08')).toEqual({
+  expect(await checkSessionCreatePermission(user(), episode, '2131-05-08')).toEqual({
     allowed: false,
-    reason: 'You have no assignments on 2031-05-08.',
+    reason: 'You have no assignments on 2131-05-08.',
   });
-  expect(await checkSessionCreateRangePermission(user(), '2031-05-08', '2031-05-14', episode)).toMatchObject({
+  expect(await checkSessionCreateRangePermission(user(), '2131-05-08', '2131-05-14', episode)).toMatchObject({
     allowed: false,
     reason: expect.stringContaining('don’t cover these dates'),
   });

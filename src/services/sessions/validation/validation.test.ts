@@ -127,9 +127,9 @@ describe('a verdict', () => {
   });
 
   it('that is still to come keeps nobody from seeing that the office moved the session', async () => {
-    window.changeElsewhere(SESSIONS, sessionId, { kvt_periodend: '2030-01-10T11:45:00.250Z' });
+    window.changeElsewhere(SESSIONS, sessionId, { kvt_periodend: '2130-01-10T11:45:00.250Z' });
     expect(await poll()).toBe(true);
-    expect(await window.local(SESSIONS, sessionId)).toMatchObject({ kvt_periodend: '2030-01-10 11:45:00' });
+    expect(await window.local(SESSIONS, sessionId)).toMatchObject({ kvt_periodend: '2130-01-10 11:45:00' });
     expect(await poll()).toBe(false);
   });
 

@@ -5,7 +5,7 @@ import type { AutomaticStepChange } from '../steps/evaluateStepRules';
 import type { AutomaticPhaseChange } from './evaluatePhaseRules';
 
 const SUSTAINING = 'bb0bef82-45e9-e911-a95d-000d3a36e933';
-const changedOn = '2030-06-03T10:15:31.000Z';
+const changedOn = '2130-06-03T10:15:31.000Z';
 
 const server = await serveTests();
 let window: PushWindow;

@@ -14,8 +14,8 @@ import { savePhaseProgressionConfig } from './phaseRuleStorage';
 import { defaultPhaseProgressionConfig } from './phaseRules';
 
 const clinical = setUpClinicalDb();
-const since = '2030-06-01T00:00:00.000Z';
-const at = (day: number, time = '10:00:00') => `2030-06-${String(day).padStart(2, '0')} ${time}`;
+const since = '2130-06-01T00:00:00.000Z';
+const at = (day: number, time = '10:00:00') => `2130-06-${String(day).padStart(2, '0')} ${time}`;
 
 /** Data of the target in a session of that day, or without a session; the letters are trials, "y" a correct one. */
 async function record(
@@ -86,20 +86,20 @@ describe('the scores of a target', () => {
       at(5, '08:30:00'),
       'session-5',
     );
-    const changedOn = '2030-06-05T08:45:00.000Z';
+    const changedOn = '2130-06-05T08:45:00.000Z';
     const target = clinical.id('mia-trials');
     expect(await loadSessionScores(target, { since: changedOn })).toEqual([]);
     expect(await loadSessionScores(target, { since, until: changedOn })).toMatchObject([
-      { sessionId: 'session-5', start: '2030-06-05T10:00:00.000Z' },
+      { sessionId: 'session-5', start: '2130-06-05T10:00:00.000Z' },
     ]);
     // Moved to another time afterwards, it has its day and its place there, as in charts.
     await record('mia-trials', 6, 'yyy');
     await clinical.rows(
-      "UPDATE kvt_encounterassignment SET kvt_periodstart = '2030-06-06 14:00:00' WHERE id = 'session-5'",
+      "UPDATE kvt_encounterassignment SET kvt_periodstart = '2130-06-06 11:00:00' WHERE id = 'session-5'",
     );
     expect(await loadSessionScores(target, { since })).toMatchObject([
       { sessionId: 'session-6' },
-      { sessionId: 'session-5', day: '2030-06-06' },
+      { sessionId: 'session-5', day: '2130-06-06' },
     ]);
   });
 
@@ -119,7 +119,7 @@ describe('the scores of a target', () => {
       at(5, '10:10:00'),
       'session-5',
     );
-    const changedOn = '2030-06-05T10:00:01.000Z';
+    const changedOn = '2130-06-05T10:00:01.000Z';
     expect(await loadSessionScores(target, { since: changedOn })).toEqual([]);
     // The change still tells what led to it.
     expect(await loadSessionScores(target, { since, until: changedOn })).toMatchObject([
@@ -132,17 +132,17 @@ describe('the scores of a target', () => {
     await record('mia-trials', 4, 'yyy');
     await record('mia-trials', 5, 'yyy');
     const evening =
-      "UPDATE kvt_encounterassignment SET kvt_periodstart = '2030-06-05 05:30:00' WHERE id = 'session-5'";
+      "UPDATE kvt_encounterassignment SET kvt_periodstart = '2130-06-05 05:30:00' WHERE id = 'session-5'";
     await clinical.rows(evening);
     const days = async () =>
       (await loadSessionScores(clinical.id('mia-trials'), { since })).map(({ day }) => day);
-    expect(await days()).toEqual(['2030-06-04', '2030-06-04']);
+    expect(await days()).toEqual(['2130-06-04', '2130-06-04']);
     const newYork = 35;
     await clinical.put('msemr_encounter', { id: 'office', kvt_utcoffset: newYork });
     await clinical.rows(
       "UPDATE kvt_encounterassignment SET kvt_encounter_id = 'office' WHERE id = 'session-4'",
     );
-    expect(await days()).toEqual(['2030-06-04', '2030-06-05']);
+    expect(await days()).toEqual(['2130-06-04', '2130-06-05']);
     vi.unstubAllEnvs();
   });
 
@@ -165,8 +165,8 @@ describe('the scores of a target', () => {
         manual: true,
         observation: { msemr_effectivetypedatetime: dated, CreatedAt: created },
       });
-    await entry(1, '2030-05-31 04:00:00', '2030-06-01 09:00:00');
-    await entry(2, '2030-05-31 04:00:00', '2030-05-31 23:00:00');
+    await entry(1, '2130-05-31 04:00:00', '2130-06-01 09:00:00');
+    await entry(2, '2130-05-31 04:00:00', '2130-05-31 23:00:00');
     await record('mia-trials', 4, 'yyy');
     await entry(5, at(3), at(5));
     await entry(6, at(3), at(3, '20:00:00'));
@@ -258,10 +258,10 @@ describe('a chained task analysis', () => {
       kvt_stepstaught: 2,
       statecode: 'Active',
     });
-    expect(await loadCountingStart(target)).toEqual({ since: '2030-06-06T10:00:00.000Z' });
-    expect(await loadChainingAt(target, '2030-06-03T12:00:00Z')).toEqual({ chaining: 2, stepsTaught: null });
-    expect(await loadChainingAt(target, '2030-06-05T12:00:00Z')).toEqual({ chaining: 2, stepsTaught: 2 });
-    expect(await loadChainingAt(target, '2030-06-07T12:00:00Z')).toEqual({ chaining: 3, stepsTaught: null });
+    expect(await loadCountingStart(target)).toEqual({ since: '2130-06-06T10:00:00.000Z' });
+    expect(await loadChainingAt(target, '2130-06-03T12:00:00Z')).toEqual({ chaining: 2, stepsTaught: null });
+    expect(await loadChainingAt(target, '2130-06-05T12:00:00Z')).toEqual({ chaining: 2, stepsTaught: 2 });
+    expect(await loadChainingAt(target, '2130-06-07T12:00:00Z')).toEqual({ chaining: 3, stepsTaught: null });
   });
 });
 
