@@ -24,3 +24,17 @@ test.each([
     expect(time && format(time, 'yyyy-MM-dd HH:mm:ss')).toBe(expected && `2026-03-03 ${expected}:00`);
   }
 });
+
+test.each([
+  ['7:30', '17:30', '19:30'],
+  ['6:30', '06:00', '06:30'],
+  ['11:45', '09:00', '11:45'],
+  ['2:15', '09:00', '14:15'],
+  ['12:15', '11:30', '12:15'],
+  ['07:30', '17:30', '07:30'],
+  ['7:30 am', '17:30', '07:30'],
+])('%j after a start at %s means %s', (text, start, expected) => {
+  const startTime = new Date(`2026-03-03T${start}`);
+  const time = parseTypedTime(text, startTime, startTime);
+  expect(time && format(time, 'yyyy-MM-dd HH:mm')).toBe(`2026-03-03 ${expected}`);
+});

@@ -1,10 +1,16 @@
+import { set } from 'date-fns';
+
 const TYPED_TIME = /^(\d{1,2})(?:[:.]?(\d{2}))?\s*(am|pm)?$/;
 
 /** "2:30" is in the afternoon: at night there are no sessions. "02:30" is of a clock with 24 hours. */
 const AFTERNOON_HOUR = /^[1-6]$/;
+const HOUR_OF_TWELVE = /^(?:[1-9]|1[0-2])$/;
 
-/** The typed time of day on `day`, or null when the text cannot mean one. A bare hour up to 12 could mean two. */
-export function parseTypedTime(text: string, day: Date): Date | null {
+/**
+ * The typed time of day on `day`, or null when the text cannot mean one. A bare hour up to 12 could mean two. Without "am" or
+ * "pm" the time is the first after `start`, if it has one: a session from 5 PM to "7:30" ends in the evening.
+ */
+export function parseTypedTime(text: string, day: Date, start?: Date | null): Date | null {
   const match = TYPED_TIME.exec(text.trim().toLowerCase());
   if (!match) return null;
   const [, hourText = '', minuteText, half] = match;
@@ -16,9 +22,9 @@ export function parseTypedTime(text: string, day: Date): Date | null {
   ) {
     return null;
   }
-  const isPm = half ? half === 'pm' : AFTERNOON_HOUR.test(hourText);
-  const hours = half || isPm ? (typedHour % 12) + (isPm ? 12 : 0) : typedHour;
-  const time = new Date(day);
-  time.setHours(hours, minutes, 0, 0);
-  return time;
+  const at = (hours: number) => set(day, { hours, minutes, seconds: 0, milliseconds: 0 });
+  const [am, pm] = [at(typedHour % 12), at((typedHour % 12) + 12)];
+  if (half) return half === 'pm' ? pm : am;
+  const next = start && HOUR_OF_TWELVE.test(hourText) ? [am, pm].find((time) => time > start) : undefined;
+  return next ?? (AFTERNOON_HOUR.test(hourText) ? pm : at(typedHour));
 }
