@@ -55,6 +55,7 @@ it.each([
   await submitting;
   await setStatus(status);
   await changeElsewhere();
+  await clinical.clearQueue();
   await storeLeftSubmitSignatures();
   expect(await stored()).toEqual([]);
   await restart();
@@ -88,6 +89,34 @@ it.each([
   });
   await Promise.all([storeLeftSubmitSignatures(), storeLeftSubmitSignatures()]);
   expect(await stored()).toHaveLength(count);
+});
+
+it('a submit without an answer keeps its signatures while the note that was edited after it waits for its refusal', async () => {
+  const submittedOn = toSqlUtcDateTime(new Date());
+  const loseAnswer = () => Promise.reject(new Error('no answer'));
+  await expect(submitWithSignatures(session(), signatures, loseAnswer)).rejects.toThrow('no answer');
+  leaveSubmitSignatures(session());
+  const note = clinical.id('session-ready-note');
+  const [signed] = await clinical.rows<{ text: string }>(
+    'SELECT kvtemr_valuetext AS text FROM msemr_observation WHERE id = ?',
+    note,
+  );
+  await changeNote();
+  await clinical.rows(
+    "UPDATE kvt_encounterassignment SET statuscode = 'Submitted', kvt_submittedon = ? WHERE id = ?",
+    submittedOn,
+    session(),
+  );
+  await storeLeftSubmitSignatures();
+  expect(await stored()).toEqual([]);
+  await clinical.clearQueue();
+  await clinical.rows(
+    'UPDATE msemr_observation SET kvtemr_valuetext = ? WHERE id = ?',
+    signed?.text ?? '',
+    note,
+  );
+  await storeLeftSubmitSignatures();
+  expect(await stored()).toHaveLength(1);
 });
 
 it('signatures of a submit count as unsent until they are stored, unless it fails', async () => {

@@ -5,6 +5,7 @@ import { databaseService } from '../../database/databaseService';
 import { logger } from '../../ground/logger/logger';
 import { registerStoreReset } from '../../ground/platform/StoreResetRegistry';
 import { presentTime } from '../../ground/platform/serverClock';
+import { getSessionPendingChangeIds } from '../../queries/pendingChangeReads';
 import { getRecordById } from '../../queries/records';
 import { getObservationDataForEncounters } from '../../queries/sessions/sessionDataState';
 import { createSerialQueue } from '../../shared/calls/createSerialQueue';
@@ -131,6 +132,8 @@ async function storeLeft(sessionId: string, value: string, hasSyncFailed: boolea
   // Another device may have submitted the session with another note or other times after this one ended.
   const { contents = null } = kept;
   const isOther = contents !== null && contents !== (await readContents(sessionId));
+  // What was changed here after a submit that got no answer isn't what the server holds: its refusal brings that back.
+  if (isOther && isSubmitted && (await getSessionPendingChangeIds(sessionId)).length > 0) return;
   if (!isSubmitted || isOther || !isThatSubmit(kept, session?.kvt_submittedon as string | null)) {
     await databaseService.deleteLocalVariable(keptName(sessionId));
     tellOfWorkSentApart();
