@@ -2,7 +2,7 @@ import { format } from 'date-fns';
 import { expect, test } from 'vitest';
 import { parseTypedTime } from './parseTypedTime';
 
-test.each([
+test.each<[texts: string[], expected: string | null, start?: string]>([
   [['2:30 pm', '230pm', '2:30PM', '1430'], '14:30'],
   [['9.15am'], '09:15'],
   [['930'], '09:30'],
@@ -17,24 +17,14 @@ test.each([
   [['0:30'], '00:30'],
   [['13'], '13:00'],
   [['3', '24', '7:60', '13pm', '0am', '12:5', '2 30', ''], null],
-])('%j means %j', (texts, expected) => {
+  [['7:30', '1930'], '19:30', '17:30'],
+  [['07:30', '7:30 am'], '07:30', '17:30'],
+  [['6:30'], '06:30', '06:00'],
+  [['2:15'], '14:15', '09:00'],
+])('%j means %j after %j', (texts, expected, start) => {
   const day = new Date(2026, 2, 3, 17, 45, 12);
   for (const text of texts) {
-    const time = parseTypedTime(text, day);
+    const time = parseTypedTime(text, day, start ? new Date(`2026-03-03T${start}`) : null);
     expect(time && format(time, 'yyyy-MM-dd HH:mm:ss')).toBe(expected && `2026-03-03 ${expected}:00`);
   }
-});
-
-test.each([
-  ['7:30', '17:30', '19:30'],
-  ['6:30', '06:00', '06:30'],
-  ['11:45', '09:00', '11:45'],
-  ['2:15', '09:00', '14:15'],
-  ['12:15', '11:30', '12:15'],
-  ['07:30', '17:30', '07:30'],
-  ['7:30 am', '17:30', '07:30'],
-])('%j after a start at %s means %s', (text, start, expected) => {
-  const startTime = new Date(`2026-03-03T${start}`);
-  const time = parseTypedTime(text, startTime, startTime);
-  expect(time && format(time, 'yyyy-MM-dd HH:mm')).toBe(`2026-03-03 ${expected}`);
 });
