@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { parseTypedTime } from './parseTypedTime';
 
 test.each<[texts: string[], expected: string | null, start?: string]>([
-  [['2:30 pm', '230pm', '2:30PM', '1430'], '14:30'],
+  [['2:30 pm', '230pm', '2:30PM', '1430', '2:30 p.m.', '2:30p'], '14:30'],
   [['9.15am'], '09:15'],
   [['930'], '09:30'],
   [['1:45', '145'], '13:45'],

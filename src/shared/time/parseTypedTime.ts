@@ -1,6 +1,6 @@
 import { set } from 'date-fns';
 
-const TYPED_TIME = /^(\d{1,2})(?:[:.]?(\d{2}))?\s*(am|pm)?$/;
+const TYPED_TIME = /^(\d{1,2})(?:[:.]?(\d{2}))?\s*(?:([ap])(?:\.?m\.?)?)?$/;
 
 /** "2:30" is in the afternoon: at night there are no sessions. "02:30" is of a clock with 24 hours. */
 const AFTERNOON_HOUR = /^[1-6]$/;
@@ -24,7 +24,7 @@ export function parseTypedTime(text: string, day: Date, start?: Date | null): Da
   }
   const at = (hours: number) => set(day, { hours, minutes, seconds: 0, milliseconds: 0 });
   const [am, pm] = [at(typedHour % 12), at((typedHour % 12) + 12)];
-  if (half) return half === 'pm' ? pm : am;
+  if (half) return half === 'p' ? pm : am;
   const next = start && HOUR_OF_TWELVE.test(hourText) ? [am, pm].find((time) => time > start) : undefined;
   return next ?? (AFTERNOON_HOUR.test(hourText) ? pm : at(typedHour));
 }
