@@ -77,6 +77,16 @@ export class PracticeControl {
     return row ? wireRow(table, row) : null;
   }
 
+  /** Gives the function that brings all rows back to how they are now. */
+  rememberRows(): () => void {
+    const remembered = this.world.organisations.map(({ tables }) => structuredClone(tables));
+    return () => {
+      for (const [index, { tables }] of this.world.organisations.entries()) {
+        for (const [name, rows] of structuredClone(remembered[index]) ?? []) tables.set(name, rows);
+      }
+    };
+  }
+
   /** A change as from another device; null deletes the row. */
   changeRow(org: string, table: string, id: string, values: Record<string, unknown> | null): WireRow | null {
     const result = this.world.writeAsServer(this.organisation(org), table, id, values);

@@ -41,8 +41,9 @@ export async function installAccountDevice<Window extends { close(): Promise<voi
     host,
     window,
     /** The app ends and starts again on the same device. */
-    async reopen(): Promise<void> {
+    async reopen(whileClosed = () => {}): Promise<void> {
       await window.close();
+      whileClosed();
       await open();
     },
   };
