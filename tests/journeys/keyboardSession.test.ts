@@ -41,6 +41,7 @@ const session = `Session for Mia Stone, ${new Date().getHours() === 13 ? 3 : 1}:
 test('a session is started, recorded on two targets, commented on and ended', async () => {
   await page.keyboard.press('Control+2');
   await press(session, 80);
+  await expectFocus('Session Details');
   await status('Scheduled');
   await press('Start Session', 10);
   await status('In progress');

@@ -7,6 +7,7 @@ import { type ColorScheme, useChromeScheme } from '../../stores/useAppearanceSto
 import { Touchable } from '../buttons/Touchable';
 import { LinearGradient } from '../display/LinearGradient';
 import { Icon } from '../icons/Icon';
+import { useTitleFocus } from '../page/useTitleFocus';
 import { useTopInset } from '../page/windowControlsInset';
 import { ToolbarSchemeContext, TwoRowToolbarContext } from './toolbarContext';
 
@@ -190,6 +191,7 @@ function BackButton({ onBack }: ToolbarParts) {
 function Title({ title, dark, maxFontSizeMultiplier, style }: ToolbarParts & { readonly style: object }) {
   return (
     <Text
+      {...useTitleFocus()}
       accessibilityRole="header"
       numberOfLines={1}
       maxFontSizeMultiplier={maxFontSizeMultiplier}

@@ -16,6 +16,7 @@ import { colors, spacing, type ThemePalette, typography } from '../../ground/the
 import { useAppColorScheme } from '../../stores/useAppearanceStore';
 import { Touchable } from '../buttons/Touchable';
 import { Icon } from '../icons/Icon';
+import { useTitleFocus } from '../page/useTitleFocus';
 import { useWindowControlsInset } from '../page/windowControlsInset';
 import { type HeaderAction, HeaderActionButton } from './HeaderActionButton';
 
@@ -112,6 +113,7 @@ function HeaderRow(props: HeaderRowProps) {
   const widest = Math.max(leftWidth, rightWidth);
   const centred = !titleLeft;
   const rowTitle = props.largeTitle ? undefined : title;
+  const titleFocus = useTitleFocus();
   return (
     <View style={styles.row}>
       {onBack || leadingAction || centred ? (
@@ -130,6 +132,7 @@ function HeaderRow(props: HeaderRowProps) {
       {centred ? <View style={[styles.spacer, { width: widest - leftWidth }]} /> : null}
       {rowTitle ? (
         <Text
+          {...titleFocus}
           testID={props.testID}
           accessibilityRole="header"
           numberOfLines={1}

@@ -9,10 +9,13 @@ export function followKeyboardUse(): void {
   window.addEventListener('pointerdown', () => (isByKeyboard = false), true);
 }
 
+/** On the title of a screen it only waits: what comes up with that screen may take it on. */
+const TITLE = '[role="heading"]';
+
 /** Gives the element the focus when the keyboard was used last, and nothing that can be reached has it. */
 export function takeLostFocus(element: unknown): void {
   if (!isByKeyboard || !(element instanceof HTMLElement) || !element.isConnected) return;
   const { activeElement, body } = document;
-  if (activeElement && activeElement !== body && !activeElement.closest('[inert]')) return;
+  if (activeElement && activeElement !== body && !activeElement.closest(`[inert],${TITLE}`)) return;
   element.focus();
 }

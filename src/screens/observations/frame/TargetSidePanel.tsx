@@ -1,7 +1,7 @@
 // The frame around one target: its name, and the switch between its instructions and the data entry.
 
 import { useNavigation } from '@react-navigation/native';
-import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { LocalFlagMarker } from '../../../components/display/LocalFlagMarker';
@@ -10,7 +10,7 @@ import { type Segment, SegmentedControl } from '../../../components/fields/Segme
 import { useFeatureFlagRevision } from '../../../components/hooks/useFeatureFlagRevision';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { useIsLowWindow, useReadableColumnStyle } from '../../../components/page/layoutHooks';
-import { takeLostFocus } from '../../../components/page/lostFocus';
+import { useTitleFocus } from '../../../components/page/useTitleFocus';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import { EDGE_TO_EDGE } from '../../../ground/theme/edgeToEdge';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
@@ -45,8 +45,6 @@ export interface TargetSidePanelProps {
 
 const NOTHING: readonly unknown[] = [];
 
-/** Out of the order of the Tab key. */
-const FOCUSED_BY_SCRIPT = { tabIndex: -1 } as const;
 /** Texts without a control can be scrolled by keyboard too. */
 const KEYBOARD_SCROLL = { tabIndex: 0 } as const;
 
@@ -81,16 +79,14 @@ export function TargetSidePanel(props: TargetSidePanelProps) {
 function PanelHeader(props: TargetSidePanelProps & { readonly isObservation: boolean }) {
   const navigation = useNavigation();
   const { target, hideClose = false, headerLeft, headerRight, isObservation } = props;
-  const name = useRef<Text>(null);
   // Behind it the buttons that record are near; the list of targets stands before it.
-  useEffect(() => takeLostFocus(name.current), []);
+  const titleFocus = useTitleFocus();
   const left = headerLeft ?? (hideClose ? null : <CloseButton onPress={navigation.goBack} />);
   return (
     <View style={styles.header}>
       {left}
       <Text
-        ref={name}
-        {...FOCUSED_BY_SCRIPT}
+        {...titleFocus}
         accessibilityRole="header"
         style={[styles.name, { color: usePalette().text }, !left && styles.leading]}
       >

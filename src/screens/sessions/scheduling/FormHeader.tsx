@@ -4,6 +4,7 @@ import { StyleSheet, Text, View } from 'react-native';
 import { Touchable } from '../../../components/buttons/Touchable';
 import { Spinner } from '../../../components/display/Spinner';
 import { usePalette } from '../../../components/hooks/usePalette';
+import { useTitleFocus } from '../../../components/page/useTitleFocus';
 import { useTopInset } from '../../../components/page/windowControlsInset';
 import { EDGE_TO_EDGE } from '../../../ground/theme/edgeToEdge';
 import { HEADER_MAX_FONT_SCALE } from '../../../ground/theme/layoutConstants';
@@ -54,6 +55,7 @@ export function FormHeader(props: FormHeaderProps) {
         </View>
         <View style={styles.middle}>
           <Text
+            {...useTitleFocus()}
             accessibilityRole="header"
             numberOfLines={1}
             maxFontSizeMultiplier={HEADER_MAX_FONT_SCALE}

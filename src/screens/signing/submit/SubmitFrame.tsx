@@ -6,6 +6,7 @@ import { usePalette } from '../../../components/hooks/usePalette';
 import { Icon } from '../../../components/icons/Icon';
 import { BottomSafeArea } from '../../../components/modals/BottomSafeArea';
 import { accessibilityHintProps } from '../../../components/page/accessibilityHintProps';
+import { useTitleFocus } from '../../../components/page/useTitleFocus';
 import { useTopInset } from '../../../components/page/windowControlsInset';
 import { EDGE_TO_EDGE } from '../../../ground/theme/edgeToEdge';
 import { HEADER_MAX_FONT_SCALE } from '../../../ground/theme/layoutConstants';
@@ -38,6 +39,7 @@ export function SubmitHeader({ isSubmitting, onClose }: SubmitHeaderProps) {
         <Icon name="close" size={24} color={isSubmitting ? textTertiary : primaryTextStrong} />
       </Touchable>
       <Text
+        {...useTitleFocus()}
         accessibilityRole="header"
         numberOfLines={1}
         maxFontSizeMultiplier={HEADER_MAX_FONT_SCALE}

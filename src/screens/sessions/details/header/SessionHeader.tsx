@@ -10,6 +10,7 @@ import { ToolbarTab } from '../../../../components/headers/ToolbarTab';
 import { usePalette } from '../../../../components/hooks/usePalette';
 import { Icon } from '../../../../components/icons/Icon';
 import { getSessionStatusColor } from '../../../../components/icons/sessionStatusDisplay';
+import { useTitleFocus } from '../../../../components/page/useTitleFocus';
 import { useTopInset } from '../../../../components/page/windowControlsInset';
 import { spacing, typography } from '../../../../ground/theme/themeTokens';
 import type { SessionStatus } from '../../../../shared/sessions/sessionStatusTypes';
@@ -72,6 +73,7 @@ function PhoneHeader({ location, help, actions, onBack, ...tabs }: SessionHeader
           <Icon name="chevron-back" size={24} color={palette.primaryTextStrong} />
         </Touchable>
         <Text
+          {...useTitleFocus()}
           accessibilityRole="header"
           numberOfLines={1}
           style={[typography.headline, styles.title, { color: palette.text }]}
