@@ -21,6 +21,9 @@ test.each<[texts: string[], expected: string | null, start?: string]>([
   [['07:30', '7:30 am'], '07:30', '17:30'],
   [['6:30'], '06:30', '06:00'],
   [['2:15'], '14:15', '09:00'],
+  [['9:00'], '09:00', '09:00'],
+  [['1:00'], '01:00', '22:00'],
+  [['12:30'], '00:30', '19:30'],
 ])('%j means %j after %j', (texts, expected, start) => {
   const day = new Date(2026, 2, 3, 17, 45, 12);
   for (const text of texts) {

@@ -8,7 +8,8 @@ const HOUR_OF_TWELVE = /^(?:[1-9]|1[0-2])$/;
 
 /**
  * The typed time of day on `day`, or null when the text cannot mean one. A bare hour up to 12 could mean two. Without "am" or
- * "pm" the time is the first after `start`, if it has one: a session from 5 PM to "7:30" ends in the evening.
+ * "pm" the time is the first from `start` on, if it has one: a session from 5 PM to "7:30" ends in the evening, and one from
+ * 10 PM to "1:00" at night.
  */
 export function parseTypedTime(text: string, day: Date, start?: Date | null): Date | null {
   const match = TYPED_TIME.exec(text.trim().toLowerCase());
@@ -25,6 +26,6 @@ export function parseTypedTime(text: string, day: Date, start?: Date | null): Da
   const at = (hours: number) => set(day, { hours, minutes, seconds: 0, milliseconds: 0 });
   const [am, pm] = [at(typedHour % 12), at((typedHour % 12) + 12)];
   if (half) return half === 'p' ? pm : am;
-  const next = start && HOUR_OF_TWELVE.test(hourText) ? [am, pm].find((time) => time > start) : undefined;
-  return next ?? (AFTERNOON_HOUR.test(hourText) ? pm : at(typedHour));
+  if (start && HOUR_OF_TWELVE.test(hourText)) return [am, pm].find((time) => time >= start) ?? am;
+  return AFTERNOON_HOUR.test(hourText) ? pm : at(typedHour);
 }
