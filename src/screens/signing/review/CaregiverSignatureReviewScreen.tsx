@@ -97,6 +97,7 @@ export function CaregiverSignatureReviewScreen() {
         capture,
       });
       signature.forget();
+      signers.releasePick();
       setIsSaved(true);
       audit.recorded(capture);
       removeRequest(encounterServiceId);

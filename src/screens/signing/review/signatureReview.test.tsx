@@ -277,6 +277,19 @@ describe('a caregiver', () => {
     await waitFor(() => expect(reason()).toMatch(/^Choose which caregiver signed/));
   });
 
+  it('has to be chosen anew when the server refuses the saved signature and another one is drawn', async () => {
+    await addCaregiver('Uncle Ben');
+    open('CaregiverSignatureReview');
+    fireEvent.click(await screen.findByRole('radio', { name: 'Uncle Ben' }));
+    await drawStroke('Caregiver live signature pad');
+    await press('Save signature');
+    await isClosed('caregiver-signature-review');
+    cleanup();
+    open('CaregiverSignatureReview');
+    await drawStroke('Caregiver live signature pad');
+    await waitFor(() => expect(reason()).toMatch(/^Choose which caregiver signed/));
+  });
+
   it('has to be chosen among several, and chosen again when those have changed', async () => {
     await addCaregiver('Uncle Ben');
     open('CaregiverSignatureReview');

@@ -55,6 +55,7 @@ export function useSubmitSignatures(options: SubmitSignaturesOptions) {
     forget() {
       provider.forget();
       caregiver.forget();
+      signers.releasePick();
     },
   };
 }
