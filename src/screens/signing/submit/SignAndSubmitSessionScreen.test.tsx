@@ -445,8 +445,27 @@ it('lets the clinician look again at data that were corrected under the page', a
   await waitFor(() => expect(submitSession).toHaveBeenCalledOnce());
 });
 
+it('puts no caregiver’s signature under data that another device has changed and submitted', async () => {
+  vi.spyOn(syncService, 'sync').mockImplementation(async () => void (await correctData()));
+  refresh.mockResolvedValue({ changed: false, changedFields: [], isSubmittedElsewhere: true });
+  open();
+  await press('Signatures, Not signed');
+  await drawStroke(PAD);
+  await signAsCaregiver();
+  vi.mocked(exports.fetchSessionNoteExport).mockResolvedValue('<p>Another score</p>');
+  await press('Submit');
+  await screen.findByText(/"initialTab":"general"/);
+  expect(alerts.last()?.message).toContain('so that signature was not added');
+  expect(await signed()).toEqual([]);
+});
+
 it('lets the clinician look again at data that another device has changed, as the server’s document tells', async () => {
-  const sync = vi.spyOn(syncService, 'sync').mockImplementation(async () => void (await correctData()));
+  const sync = vi.spyOn(syncService, 'sync').mockImplementation(async () => {
+    await correctData();
+    act(tellOfWritesApart);
+    // The page shows them before the sync has ended.
+    await waitFor(() => expect(exports.fetchSessionNoteExport).toHaveBeenCalledTimes(3));
+  });
   open();
   await press('Signatures, Not signed');
   await drawStroke(PAD);

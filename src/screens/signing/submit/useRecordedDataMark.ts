@@ -8,7 +8,7 @@ import { readRecordedDataMark } from '../../../queries/sessions/recordedDataMark
 export interface RecordedDataMark {
   /** Null until the data were read. Data that can't be read count as unchanged. */
   readonly data: string | null;
-  /** Reads them again. Never rejects. */
+  /** Whether they are others by now than this `data`, also when the page shows those already. Never rejects. */
   readonly hasDataChanged: () => Promise<boolean>;
 }
 
@@ -17,19 +17,25 @@ const log = logger.child('SignAndSubmitSessionScreen');
 /** For one session as long as it lives. */
 export function useRecordedDataMark(sessionId: string): RecordedDataMark {
   const [data, setData] = useState<string | null>(null);
-  const hasDataChanged = useEventCallback(async () => {
+  const read = useEventCallback(async () => {
     try {
-      const read = await readRecordedDataMark(sessionId);
-      setData(read);
-      return data !== null && read !== data;
+      const mark = await readRecordedDataMark(sessionId);
+      setData(mark);
+      return mark;
     } catch (error) {
       log.note('could not tell whether the data of a session have changed', error);
       setData((latest) => latest ?? '');
-      return false;
+      return null;
     }
   });
-  const follow = useEventCallback(() => void hasDataChanged());
+  const follow = useEventCallback(() => void read());
   useEffect(follow, [follow]);
   useFollowStoredData(follow);
-  return { data, hasDataChanged };
+  return {
+    data,
+    async hasDataChanged() {
+      const mark = await read();
+      return data !== null && mark !== null && mark !== data;
+    },
+  };
 }

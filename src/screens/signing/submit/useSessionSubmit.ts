@@ -179,13 +179,16 @@ async function submitAndStore(
 
 /** The provider has signed there; what a caregiver has signed for the same note here, nobody else has. */
 async function endSubmittedElsewhere(options: SessionSubmitOptions, checkAccount: () => void): Promise<void> {
-  const { sessionId, isConnected, signatures, sessionLabel, hasNoteChanged } = options;
+  const { sessionId, isConnected, signatures, sessionLabel, hasNoteChanged, hasDataChanged } = options;
   log.note('Sign & Submit: the session was submitted elsewhere');
   const texts = ['This session was submitted in the meantime, from another tab or device.'];
   if (signatures) {
     const { caregiver = null } = drawnSignatures(signatures);
     const isOtherNote =
-      caregiver !== null && ((isConnected && (await hasNoteChanged())) || (await hasOtherTimes(options)));
+      caregiver !== null &&
+      ((isConnected && (await hasNoteChanged())) ||
+        (await hasOtherTimes(options)) ||
+        (isConnected && (await hasDataChanged())));
     checkAccount();
     const ids = await storeSubmitSignatures(sessionId, isOtherNote ? {} : { caregiver });
     void deliverSignatures(sessionId, ids, sessionLabel);
