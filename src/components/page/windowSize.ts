@@ -18,7 +18,8 @@ export function windowWidth(): number {
 
 /** In an enlarged page little fits between fixed edges. */
 export function isLowWindow(): boolean {
-  const { height } = Dimensions.get('window');
+  // Of the whole page, and not of what an on-screen keyboard leaves of it: the field that is typed into would move away.
+  const height = globalThis.document?.documentElement.clientHeight ?? Dimensions.get('window').height;
   return height > 0 && height < LOW_WINDOW_HEIGHT;
 }
 
