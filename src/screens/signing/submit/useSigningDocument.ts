@@ -30,7 +30,7 @@ export interface SigningDocument {
 }
 
 const IDLE = { status: 'idle' } as const;
-const SYNC_CAP_MS = 30_000;
+const SYNC_CAP_MS = 15_000;
 
 /** For one session as long as it lives. `contents`: what this device knows of the session and the document tells, too. */
 export function useSigningDocument(sessionId: string, isEnabled: boolean, contents: string): SigningDocument {
