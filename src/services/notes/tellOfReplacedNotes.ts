@@ -5,7 +5,8 @@ import { formatDayAndTime } from '../../ground/dates/formatDates';
 import { logger } from '../../ground/logger/logger';
 import { markToldOfReplacedNotes, readUntoldReplacedNotes } from '../../queries/notes/replacedNotes';
 import { createSerialQueue } from '../../shared/calls/createSerialQueue';
-import { postRefusalNotice } from '../sync/status/syncNotices';
+import { postSyncNotice } from '../sync/status/syncNotices';
+import { keepUnreadNotice } from '../sync/status/unreadNotices';
 
 const log = logger.child('ReplacedNotes');
 const inOrder = createSerialQueue();
@@ -19,10 +20,12 @@ async function tellOfAll(): Promise<void> {
     const untold = await databaseService.readUnderWriteLock(readUntoldReplacedNotes);
     for (const startsAt of new Set(untold.map((note) => note.startsAt))) {
       const time = startsAt ? ` of ${formatDayAndTime(startsAt)}` : '';
-      postRefusalNotice(
+      const text =
         `Another note was saved for your session${time} in the meantime. ` +
-          'What you wrote is kept: open the session note to see it.',
-      );
+        'What you wrote is kept: open the session note to see it.';
+      // The app may end before anybody could read it, and by then the note counts as told.
+      await keepUnreadNotice(text);
+      postSyncNotice(text);
     }
     await markToldOfReplacedNotes(untold);
   } catch (error) {
