@@ -1,6 +1,6 @@
-// Keeps the keyboard's focus in sight: bars lie over the edges of scrolling pages. Its ring is drawn around an element; one that fills a clipping container, such as
-// a row of a card, has no room for that and gets its ring inside (see page.css). Around a text field there is always room,
-// also while its screen still slides in; a ring inside would run through the text.
+// Keeps the keyboard's focus in sight: bars lie over the edges of scrolling pages. Its ring is drawn around an element; one
+// that fills a clipping container, such as a row of a card, has no room for that and gets its ring inside (see page.css).
+// Around a text field there is always room, also while its screen still slides in; a ring inside would run through the text.
 
 /** How far the ring reaches beyond an element. */
 const RING_REACH = 3;
