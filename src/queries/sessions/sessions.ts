@@ -6,11 +6,13 @@ import type { SqlRunner } from '../../database/base/types';
 import { databaseService } from '../../database/databaseService';
 import type { FieldsOf } from '../../database/tables/schema/TABLES';
 import { logger } from '../../ground/logger/logger';
+import { idsEqual } from '../../shared/ids/idsEqual';
 import { isTrueLike } from '../../shared/text/lenientBoolean';
 import { sqlCaseMap } from '../../shared/text/sqlText';
 import { toIsoUtc } from '../../shared/time/dates';
 import { locationDescriptionSql } from '../learners/locations';
 import { changeAndSend, updateFields } from '../queuedWrites';
+import { signedInUserId } from '../signedInUser';
 
 export interface EncounterAssignment {
   id: string;
@@ -88,6 +90,16 @@ export async function getAssignmentById(sessionId: string): Promise<EncounterAss
   if (!session) return null;
   const { telecare, ...fields } = session;
   return { ...fields, isTelecare: isTrueLike(telecare) };
+}
+
+/** Somebody else has the session, as when the office has given it to a colleague. */
+export async function hasOtherProvider(sessionId: string): Promise<boolean> {
+  const userId = signedInUserId();
+  const [session] = await databaseService.executeSql<{ providerId: string | null }>(
+    `SELECT kvt_encounterpractitioner_id AS providerId FROM ${SESSIONS} WHERE id = ?`,
+    [sessionId],
+  );
+  return Boolean(userId && session?.providerId) && !idsEqual(session?.providerId, userId);
 }
 
 /** Null when the session is not on this device. */

@@ -72,7 +72,7 @@ export const EndObservationsService = {
     await settleSummaries(id, targets, true);
     // A rate over the session needs its final duration.
     await settleRates(id, targets);
-    await fadePromptsAfterSession(id, idsOf(targets, 'prompt'));
+    if (result.assignmentId !== null) await fadePromptsAfterSession(id, idsOf(targets, 'prompt'));
     return result;
   },
 };

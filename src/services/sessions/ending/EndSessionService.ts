@@ -15,6 +15,7 @@ import { assignmentHas1OrMoreObservations } from '../../../queries/sessions/sess
 import {
   type EncounterAssignment,
   getAssignmentById,
+  hasOtherProvider,
   rewriteSession,
   type SessionFields,
 } from '../../../queries/sessions/sessions';
@@ -58,7 +59,7 @@ export interface EndSessionRequest extends EarlyEndChoice, EndSessionCallbacks {
 }
 
 export interface EndSessionResult {
-  /** Null when the session is not on this device any more. */
+  /** Null when the session is not on this device any more, or somebody else has it. */
   readonly assignmentId: string | null;
   readonly status: EndedStatus;
   /** The place is captured later. */
@@ -102,7 +103,7 @@ export const EndSessionService = {
   /** What ending now would make of the session, when that is the clinician's choice; else null. */
   async previewEarlyEnd(encounterAssignmentId: string): Promise<EarlyEndPreview | null> {
     const session = await getAssignmentById(encounterAssignmentId);
-    if (!session) return null;
+    if (!session || (await hasOtherProvider(encounterAssignmentId))) return null;
     const now = floorToMinute(presentTime());
     const period = periodOf(session);
     if (!period.end || !isSameLocalDay(now, period) || !isEarlyEnd(now, period)) return null;
@@ -135,7 +136,9 @@ async function end(
   const ended = await rewriteSession(
     id,
     async (session) => {
-      const decision = session && (await decideEnd(session, request, endedAt));
+      // Whoever has the session now may be in the midst of it, and ends it.
+      const isOwn = session !== null && !(await hasOtherProvider(id));
+      const decision = isOwn ? await decideEnd(session, request, endedAt) : null;
       beforeWrite();
       return decision;
     },
@@ -143,7 +146,7 @@ async function end(
   );
   await databaseService.clearInProgressSessionId(id);
   if (!ended) {
-    log.warn(`[EndSessionService] No assignment found for id ${id}`);
+    log.note(`[EndSessionService] ${id} is gone or a colleague's by now: it was only left here`);
     return {
       assignmentId: null,
       status: 'Incomplete',

@@ -286,6 +286,16 @@ describe('the data of an ended session', () => {
     );
   });
 
+  it('that a colleague has by now only leaves this device: they may be in the midst of it', async () => {
+    const id = clinical.id('session-ready');
+    await databaseService.setInProgressSessionId(id);
+    await putSession({ kvt_encounterpractitioner_id: clinical.id('traveler') });
+    const before = await session();
+    await EndObservationsService.endObservations({ encounterServiceId: id });
+    expect(await session()).toEqual(before);
+    expect(await databaseService.getLocalVariable('InProgressSessionId')).toBeNull();
+  });
+
   it('names a session that cannot be ended', async () => {
     await expect(EndObservationsService.endObservations({ encounterServiceId: '' })).rejects.toThrow(
       'encounterServiceId is required',

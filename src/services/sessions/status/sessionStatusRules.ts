@@ -59,6 +59,11 @@ export const isSessionOpen = (status: SessionStatus): boolean =>
 export const isSessionEditable = (status: SessionStatus, isOwner = true, readOnly = false): boolean =>
   !readOnly && isOwner && status !== 'validating' && !CLOSED_STATUSES.includes(status);
 
+export const isColleaguesSession = (
+  { practitionerId }: { readonly practitionerId?: string },
+  userId: string | null,
+): boolean => Boolean(practitionerId && userId) && !idsEqual(practitionerId, userId);
+
 /** One that runs on this device is one's own until it ends, whoever it was given to meanwhile. */
 export const isSessionOwner = (
   { status, practitionerId }: { readonly status: SessionStatus; readonly practitionerId?: string },

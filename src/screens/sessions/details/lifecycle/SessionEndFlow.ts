@@ -5,9 +5,11 @@ import { logger } from '../../../../ground/logger/logger';
 import { ask } from '../../../../ground/platform/ask';
 import type { Session } from '../../../../services/sessions/list/Session';
 import {
+  isColleaguesSession,
   isDirectTreatmentClass,
   isSessionRunning,
 } from '../../../../services/sessions/status/sessionStatusRules';
+import { useAuthStore } from '../../../../stores/auth/useAuthStore';
 import { useDataCollectionStore } from '../../../../stores/observations/useDataCollectionStore';
 import { useSessionsStore } from '../../../../stores/sessions/useSessionsStore';
 import { readSessionTargetList } from '../observations/sessionTargetList';
@@ -92,7 +94,7 @@ export class SessionEndFlow {
     const session = this.runningSession();
     if (decision.kind === 'cancel' || !session) return;
     const params = earlyEndParams(decision);
-    if (isDirectTreatmentClass(session.class) && readSessionTargetList(sessionId).needsZeroCheck) {
+    if (isConfirmedHere(session) && readSessionTargetList(sessionId).needsZeroCheck) {
       const endsSession = { encounterAssignmentId: sessionId, endsSession: true };
       navigation.navigate('ConfirmZeroBehaviors', { ...endsSession, ...params });
       return;
@@ -124,6 +126,10 @@ export class SessionEndFlow {
     });
   }
 }
+
+/** What did not occur in a treatment is for a colleague to say who has it by now, and may go on with it. */
+export const isConfirmedHere = (session: Session): boolean =>
+  isDirectTreatmentClass(session.class) && !isColleaguesSession(session, useAuthStore.getState().userId);
 
 const askToEnd = (): Promise<boolean> =>
   ask('End Session', 'Are you sure you want to end this session?', [

@@ -7,7 +7,6 @@ import { logger } from '../../../../ground/logger/logger';
 import { ask } from '../../../../ground/platform/ask';
 import { presentTime } from '../../../../ground/platform/serverClock';
 import type { Session } from '../../../../services/sessions/list/Session';
-import { isDirectTreatmentClass } from '../../../../services/sessions/status/sessionStatusRules';
 import { useAuthStore } from '../../../../stores/auth/useAuthStore';
 import { takeAccountGuard } from '../../../../stores/sessions/accountGuard';
 import { useSessionsStore } from '../../../../stores/sessions/useSessionsStore';
@@ -15,7 +14,7 @@ import { type ActiveStopwatch, readActiveStopwatches } from '../stopwatches/read
 import { askEarlyEnd, earlyEndParams } from './askEarlyEnd';
 import { showRunningTimers } from './endGates';
 import type { FlowScreen } from './FlowScreen';
-import type { SessionEndFlow } from './SessionEndFlow';
+import { isConfirmedHere, type SessionEndFlow } from './SessionEndFlow';
 
 type Answer = 'cancel' | 'continue' | 'endAndStart';
 
@@ -96,7 +95,7 @@ export class SessionStartFlow {
 
   private async endAndStartAfter(checked: Session): Promise<void> {
     const { sessionId, navigation, isHere } = this.screen;
-    const isTreatment = isDirectTreatmentClass(checked.class);
+    const isTreatment = isConfirmedHere(checked);
     const runningId = isTreatment ? checked.id : await readRunningId(checked.id);
     if (runningId === sessionId || !isHere()) return;
     const params = runningId ? await this.askAboutEarlyEnd(runningId) : {};

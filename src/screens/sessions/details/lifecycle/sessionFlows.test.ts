@@ -8,6 +8,7 @@ import { EndSessionService } from '../../../../services/sessions/ending/EndSessi
 import type { Session } from '../../../../services/sessions/list/Session';
 import { saveStopwatchState } from '../../../../services/sessions/stopwatchStorage';
 import { serializeStopwatch, stopwatchKey } from '../../../../shared/time/stopwatchFormat';
+import { useAuthStore } from '../../../../stores/auth/useAuthStore';
 import { useDataCollectionStore } from '../../../../stores/observations/useDataCollectionStore';
 import { useSessionsStore } from '../../../../stores/sessions/useSessionsStore';
 import { SessionStopwatches } from '../stopwatches/SessionStopwatches';
@@ -129,6 +130,17 @@ describe('the end of a session', () => {
       endsSession: true,
     });
     expect(endSession).not.toHaveBeenCalled();
+  });
+
+  it('leaves it to a colleague who has the session by now to say what did not occur', async () => {
+    show([target, behavior]);
+    useAuthStore.setState({ userId: 'own' });
+    session = sessionOf('own', { practitionerId: 'colleague' });
+    const end = ends.end();
+    await alerts.press('End Session');
+    await end;
+    expect(navigate).not.toHaveBeenCalled();
+    expect(endSession).toHaveBeenCalledOnce();
   });
 
   it('leaves a session alone that was submitted on another device meanwhile', async () => {
