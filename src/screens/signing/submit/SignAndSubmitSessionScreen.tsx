@@ -14,8 +14,11 @@ import { spacing, typography } from '../../../ground/theme/themeTokens';
 import type { SessionsParams } from '../../../routes/routes';
 import type { Session } from '../../../services/sessions/list/Session';
 import type { RemoteSessionChange } from '../../../services/sessions/pulled/SessionRefreshService';
+import { isColleaguesSession } from '../../../services/sessions/status/sessionStatusRules';
+import { PROVIDER_ONLY_TEXT } from '../../../services/sessions/status/sessionStatusTexts';
 import { collapseWhitespace } from '../../../shared/observations/observationNotes';
 import { givenNameFromDisplayName } from '../../../shared/text/personNames';
+import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
 import { AttestationStatements } from '../AttestationStatements';
 import { SIGNING_DOCUMENT_MESSAGES, VIEWING_DOCUMENT_MESSAGES } from '../documentMessages';
@@ -47,6 +50,7 @@ function SignAndSubmit({ sessionId }: { readonly sessionId: string }) {
   const palette = usePalette();
   const column = useReadableColumnStyle();
   const isConnected = useConnectivity();
+  const userId = useAuthStore((state) => state.userId);
   const session = useSessionsStore((state) => state.getSessionById(sessionId));
   const isSigningOn = featureFlagService.isEnabled('enableSessionNoteSignatures');
   const [change, setChange] = useState<RemoteSessionChange | null>(null);
@@ -94,6 +98,9 @@ function SignAndSubmit({ sessionId }: { readonly sessionId: string }) {
     !signatures.isCaregiverSigned &&
     !(hasTried && signatures.isProviderSigned) &&
     !isSubmitting;
+  const isGivenAway =
+    session !== null && session.status !== 'submitted' && isColleaguesSession(session, userId);
+  const outsideReason = (isDone && SUBMITTED_TEXT) || (isGivenAway && PROVIDER_ONLY_TEXT);
   const blockReason = isSigningOn ? submitBlockReason(pads, signerState, lockHint) : null;
   const signaturesBlock = (
     <SignaturesBlock
@@ -157,7 +164,7 @@ function SignAndSubmit({ sessionId }: { readonly sessionId: string }) {
           </SignaturesSheet>
         ) : null}
         <SubmitFooter
-          blockReason={isDone ? SUBMITTED_TEXT : isHeld ? UPLOAD_HELD_TEXT : blockReason}
+          blockReason={outsideReason || (isHeld ? UPLOAD_HELD_TEXT : blockReason)}
           isSubmitting={isSubmitting}
           isUnderSheet={isInSheet}
           onSubmit={submit}

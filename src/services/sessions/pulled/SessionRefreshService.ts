@@ -40,6 +40,7 @@ const STATUS_FIELDS = ASSIGNMENT_READ_FIELDS.filter(({ column }) =>
   columnsDecidedWith(SESSIONS, 'statuscode').includes(column),
 );
 const STATUS_COLUMNS = STATUS_FIELDS.map(({ field }) => field);
+const PROVIDER = ASSIGNMENT_READ_FIELDS.filter(({ column }) => column === 'kvt_encounterpractitioner_id');
 const TIMING_COLUMNS: readonly string[] = TIMING_FIELDS.map(({ column }) => column);
 const OTHER_FIELDS = FOLLOWED_FIELDS.filter(({ column }) => !TIMING_COLUMNS.includes(column));
 
@@ -55,17 +56,30 @@ export const SessionRefreshService = {
     return remote && applyRemoteSession(sessionId, remote, guard);
   },
 
-  /** Takes over nothing but that the session is submitted, canceled or deactivated; what was shown of it stays. */
+  /**
+   * Takes over nothing but who has the session, and that it is submitted, canceled or deactivated; what was shown of it stays.
+   */
   async applyRemoteClosure(sessionId: string): Promise<void> {
     if (!GUID_PATTERN.test(sessionId)) return;
     const guard = guardCurrentConnectionGeneration();
-    const remote = await readRemoteSession(sessionId, STATUS_COLUMNS);
+    const remote = await readRemoteSession(sessionId, [
+      ...STATUS_COLUMNS,
+      ...PROVIDER.map(({ field }) => field),
+    ]);
     guard();
     if (!remote) return;
     await databaseService.transaction(async (tx) => {
       guard();
-      const closure = closureOf(remote, await readQueuedColumns(sessionId));
-      if (closure) await updateEncounterAssignmentLocalOnly(sessionId, closure, tx);
+      const isQueued = await readQueuedColumns(sessionId);
+      const local = (await getRecordById(SESSIONS, sessionId)) ?? {};
+      const fields = differingFields(PROVIDER, remote, local).filter(
+        ({ field, column }) => remote[field] && !isQueued(column),
+      );
+      const changes = {
+        ...localValues(SESSIONS, { server: remote, fields }),
+        ...closureOf(remote, isQueued),
+      };
+      if (Object.keys(changes).length > 0) await updateEncounterAssignmentLocalOnly(sessionId, changes, tx);
     });
   },
 };

@@ -14,7 +14,11 @@ import { presentTime } from '../../../ground/platform/serverClock';
 import { changesBesideSubmit } from '../../../queries/pendingChangeReads';
 import { inTransaction } from '../../../queries/queuedWrites';
 import { getRecordById } from '../../../queries/records';
-import { rewriteSession, updateEncounterAssignmentLocalOnly } from '../../../queries/sessions/sessions';
+import {
+  hasOtherProvider,
+  rewriteSession,
+  updateEncounterAssignmentLocalOnly,
+} from '../../../queries/sessions/sessions';
 import {
   deleteSessionSubmitConfirmation,
   isOwnSubmit,
@@ -33,6 +37,7 @@ import {
   logPushFailure,
 } from '../../sync/push/submit/directPushFailure';
 import { SessionRefreshService } from '../pulled/SessionRefreshService';
+import { PROVIDER_ONLY_TEXT } from '../status/sessionStatusTexts';
 import { attempt } from './attempt';
 import { keepSignedNote } from './keepSignedNote';
 import { pushSessionQueue } from './pushSessionQueue';
@@ -51,6 +56,7 @@ export const SUBMIT_ERROR_PREFIX = 'Cannot submit session: ';
 
 const NOT_SENT_REASON =
   'Your session could not be sent to your organization. Check your internet connection and try again.';
+const GIVEN_AWAY_REASON = `Your organization has given this session to somebody else. ${PROVIDER_ONLY_TEXT}`;
 const REST_PUSH_CAP_MS = 30_000;
 const SESSIONS = 'kvt_encounterassignment';
 const TAKEN_BACK: Readonly<Record<string, string>> = {
@@ -194,6 +200,7 @@ class SessionSubmit {
       if (!(await isOwnSubmit(this.id, session.kvt_submittedon))) throw new AlreadySubmittedError();
       return marks;
     }
+    if (await hasOtherProvider(this.id)) throw refusal(GIVEN_AWAY_REASON);
     if (!this.isOnline) {
       throw refusal(
         'Your device is offline, so the session was not submitted. Check your internet connection and try again.',

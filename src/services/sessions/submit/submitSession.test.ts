@@ -184,6 +184,16 @@ describe.each(PUSH_PATHS)('a submit through the %s', (path) => {
     },
   );
 
+  it('is refused when the organisation has given the session to a colleague a moment ago', async () => {
+    window.connectQueries({ signedInUserId: () => window.id('clinician') });
+    const colleague = window.id('traveler');
+    window.changeElsewhere(SESSIONS, sessionId, { kvt_encounterpractitioner_id: colleague });
+    await expect(submit()).rejects.toThrow('Only this session’s provider can sign and submit it.');
+    const untouched = { statuscode: 862590007, kvt_encounterpractitioner_id: colleague };
+    expect(window.remote(SESSIONS, sessionId)).toMatchObject(untouched);
+    expect([await status(), await window.queued()]).toEqual(['ReadytoSubmit', []]);
+  });
+
   it('that seemed lost, and had arrived, is known again', async () => {
     const rules = [
       server.control.addRule({ match: { table: SESSIONS, op: 'upsert' }, do: { drop: 'after' } }),
