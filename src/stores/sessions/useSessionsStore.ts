@@ -4,6 +4,7 @@ import { create } from 'zustand';
 import { registerStoreReset } from '../../ground/platform/StoreResetRegistry';
 import { registerFollowingStore } from '../../services/accounts/signIn/followingStores';
 import { registerWorkCheck } from '../../services/desktopUpdate/workChecks';
+import { tellOfGivenSessions } from '../../services/sessions/pulled/tellOfGivenSessions';
 import { tellOfMovedSessions } from '../../services/sessions/pulled/tellOfMovedSessions';
 import { resetValidationRearms } from '../../services/sessions/status/validationRearms';
 import { onSyncLanded } from '../../services/sync/onSyncLanded';
@@ -117,7 +118,7 @@ export const loadMyOpenSessionsBefore = (day: Date): Promise<Session[] | null> =
 async function followLandedSync(): Promise<void> {
   const { sessions, loadSessions: load, loadInProgressSession: loadRunning } = useSessionsStore.getState();
   const loads = isLoadDue(useSessionsStore)
-    ? [load(), loadRunning(), tellOfMovedSessions()]
+    ? [load(), loadRunning(), tellOfMovedSessions(), tellOfGivenSessions()]
     : [reloadIfCorrected(useSessionsStore, sessions)];
   await Promise.all([...loads, checkStatusChangeIntents(useSessionsStore)]);
 }
