@@ -2,6 +2,8 @@
 import { databaseService } from '../../database/databaseService';
 import { columnsWhere } from '../../database/tables/schema/TABLES';
 import { sha256Hex } from '../../shared/text/sha256';
+import { isActiveOrNewSql } from '../clinicalSql';
+import { notExcludedSql } from '../observations/exclusionStatus';
 
 const VALUES = columnsWhere(({ holds }) => holds === 'trialValue');
 
@@ -11,7 +13,8 @@ const valuesSql = (table: string, alias: string): string =>
 const DATA_POINT_VALUES = valuesSql('msemr_observation', 'o');
 
 const RECORDED_SQL = `WITH points AS (
-    SELECT * FROM msemr_observation WHERE kvt_encounterservice_id = ? AND kvt_target_id IS NOT NULL),
+    SELECT * FROM msemr_observation o WHERE kvt_encounterservice_id = ? AND kvt_target_id IS NOT NULL
+      AND ${notExcludedSql('o')} AND ${isActiveOrNewSql('o')}),
   recorded AS (
     SELECT json_array('point', o.kvt_target_id, ${DATA_POINT_VALUES}) AS entry
       FROM points o WHERE COALESCE(${DATA_POINT_VALUES}) IS NOT NULL
@@ -23,7 +26,7 @@ const RECORDED_SQL = `WITH points AS (
       JOIN kvt_goaltargetobservation a ON a.kvt_observationcomponent_id = c.id)
   SELECT lower(json_group_array(entry)) AS entries FROM (SELECT entry FROM recorded ORDER BY lower(entry))`;
 
-/** Another one as soon as anything that was counted, timed or answered in the session is another one. */
+/** Another one as soon as anything that was counted, timed or answered in the session is another one, or no longer counts. */
 export async function readRecordedDataMark(sessionId: string): Promise<string> {
   const [data] = await databaseService.executeSql<{ entries: string }>(RECORDED_SQL, [sessionId]);
   return sha256Hex(data?.entries ?? '');

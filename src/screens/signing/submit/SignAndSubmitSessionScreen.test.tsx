@@ -417,13 +417,22 @@ const correctData = () =>
     sessionId(),
   );
 
-it('has no caregiver sign for data that were corrected after the signature, and shows them in the note', async () => {
+const excludeData = () =>
+  clinical.rows(
+    "UPDATE msemr_observation SET msemr_status = 'entered-in-error' WHERE kvt_encounterservice_id = ?",
+    sessionId(),
+  );
+
+it.each([
+  ['corrected', correctData],
+  ['excluded', excludeData],
+])('has no caregiver sign for data that were %s after the signature', async (_case, change) => {
   open();
   await press('Signatures, Not signed');
   await drawStroke(PAD);
   await signAsCaregiver();
   cleanup();
-  await correctData();
+  await change();
   open();
   await screen.findByRole('button', { name: 'Signatures, 1 of 2 signed' });
   await press('Submit');
