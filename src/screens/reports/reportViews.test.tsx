@@ -7,6 +7,7 @@ import { setUpClinicalDb } from '../../../tests/support/database/clinicalDb';
 import { renderRoute } from '../../../tests/support/screens/renderRoute';
 import { bumpAppDataWriteEpoch } from '../../database/base/appDataWriteEpoch';
 import { fetchActivityReportGoals } from '../../queries/observations/activityReport';
+import { toLocalDateOnly } from '../../shared/time/dates';
 import { ActivityReportScreen } from './activity/ActivityReportScreen';
 import { useChartHistories } from './activity/useChartHistories';
 import { CareTeamManagementScreen } from './careTeam/CareTeamManagementScreen';
@@ -110,9 +111,7 @@ it('charts also the days that are shown before a report of a few days', async ()
   const found = { scope, goals: await fetchActivityReportGoals(scope) };
   const { result } = renderHook(() => useChartHistories(found, true));
   await waitFor(() => expect(result.current.isLoading).toBe(false));
-  const days = result.current
-    .historyOf(clinical.id('mia-trials'))
-    .map(({ date }) => format(date ?? '', 'yyyy-MM-dd'));
+  const days = result.current.historyOf(clinical.id('mia-trials')).map(({ date }) => toLocalDateOnly(date));
   // There was a session on each of them.
   expect([...new Set(days)]).toEqual([day(0), day(7)]);
 });

@@ -407,7 +407,7 @@ it('has nothing to save, or to discard, once what was edited is as it was', asyn
     await press('Select date of change');
     await press(day);
   };
-  const params = { targetId: targetId(), label: 'New room', date: '2020-06-04T13:05:00.000Z', canEdit: true };
+  const params = { targetId: targetId(), label: 'New room', date: '2020-06-04T10:05:00.000Z', canEdit: true };
   renderRoute('ConditionChange', { ...params, observationId: 'condition' }, ConditionChangeScreen);
   await pickDay('Friday, June 5, 2020');
   expect(hasUnsavedForms()).toBe(true);
