@@ -1,4 +1,5 @@
-// Ends a session on this device. The screen follows at once; whatever fails, the session does not stay in progress.
+// Ends a session on this device. The screen follows at once; whatever fails, the session stays in progress only where nothing
+// can be written at all.
 
 import { databaseService } from '../../database/databaseService';
 import { analyticsService } from '../../ground/analytics/analyticsService';
@@ -6,7 +7,7 @@ import { getAccountKey } from '../../ground/environment/environments';
 import { logger } from '../../ground/logger/logger';
 import { trackCommand } from '../../ground/platform/commandGate';
 import { presentTime } from '../../ground/platform/serverClock';
-import { rewriteSession } from '../../queries/sessions/sessions';
+import { hasOtherProvider, rewriteSession } from '../../queries/sessions/sessions';
 import { againOnceReopened } from '../../services/observations/persistence/dataCollectionWrites';
 import {
   type EndObservationsRequest,
@@ -134,11 +135,11 @@ async function end(
 async function leaveProgress(id: string): Promise<boolean> {
   let hasLeft = false;
   try {
-    await rewriteSession(id, (session) => {
+    await rewriteSession(id, async (session) => {
       const status = session && toAssignmentStatusName(session.statuscode);
-      return session && (!status || status === 'InProgress')
-        ? { fields: { statuscode: 'Incomplete' } }
-        : null;
+      const isRunning = session !== null && (!status || status === 'InProgress');
+      // A colleague who has it by now may be in the midst of it.
+      return isRunning && !(await hasOtherProvider(id)) ? { fields: { statuscode: 'Incomplete' } } : null;
     });
     hasLeft = true;
     await databaseService.clearInProgressSessionId(id);

@@ -322,6 +322,14 @@ describe('the end of a session', () => {
     expect(await databaseService.getInProgressSessionId(clinical.id('clinician'))).toBe('');
   });
 
+  it('that fails leaves it running with a colleague who has it by now', async () => {
+    vi.spyOn(EndObservationsService, 'endObservations').mockRejectedValue(new Error('no data'));
+    await change({ kvt_encounterpractitioner_id: clinical.id('traveler') });
+    await store().endSession(sessionId());
+    expect((await stored())?.statuscode).toBe('InProgress');
+    expect(await databaseService.getInProgressSessionId(clinical.id('clinician'))).toBe('');
+  });
+
   it('that a full disk refuses is told: the session goes on', async () => {
     const notices: string[] = [];
     const stop = observeSyncNotices((text) => notices.push(text));
