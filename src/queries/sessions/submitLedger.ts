@@ -48,13 +48,17 @@ export async function markSessionSubmitChecked(
   );
 }
 
-/** Those that nobody was told about come first, then the oldest; none when the read fails. */
+/**
+ * With those that were confirmed and then cut off: what follows a submit is still to be done. Those that nobody was told about
+ * come first, then the oldest; none when the read fails.
+ */
 export async function getUnconfirmedSessionSubmits(limit: number): Promise<SubmitLedgerRow[]> {
   try {
     return await databaseService.executeSql<SubmitLedgerRow>(
-      `SELECT * FROM session_submit_confirmation WHERE confirmedAt IS NULL
+      `SELECT * FROM session_submit_confirmation WHERE confirmedAt IS NULL OR EXISTS (
+         SELECT 1 FROM AppLocalVariable WHERE variable_name = ? || lower(assignmentId))
        ORDER BY escalatedAt IS NOT NULL, submittedOn, assignmentId LIMIT ?`,
-      [limit],
+      [SENT_PREFIX, limit],
     );
   } catch (error) {
     log.warn('getUnconfirmedSessionSubmits failed', error);

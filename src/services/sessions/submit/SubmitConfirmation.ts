@@ -14,6 +14,7 @@ import { logger } from '../../../ground/logger/logger';
 import { getRecordById } from '../../../queries/records';
 import {
   deleteSessionSubmitConfirmation,
+  forgetSentSubmits,
   getUnconfirmedSessionSubmits,
   isOwnSubmit,
   markSessionSubmitChecked,
@@ -146,18 +147,27 @@ async function sweepLedger(checkGeneration: () => void): Promise<boolean> {
   let hasChanged = false;
   for (const submit of submits) {
     const status = statuses.get(submit.assignmentId);
-    if (status === 'Submitted') await endCutOffSubmit(submit.assignmentId, checkGeneration);
+    if (status === 'Submitted') await endCutOffSubmit(submit, checkGeneration);
+    // It is never sent again: the office may have given the session back since.
+    if (submit.confirmedAt) continue;
     if (status !== undefined && (await applyServerStatus(submit, status, write))) hasChanged = true;
   }
   return hasChanged;
 }
 
 /** The app was closed, or the account left, before the submit had its answer. */
-async function endCutOffSubmit(sessionId: string, checkGeneration: () => void): Promise<void> {
+async function endCutOffSubmit(
+  { assignmentId: sessionId, confirmedAt }: SubmitLedgerRow,
+  checkGeneration: () => void,
+): Promise<void> {
   const session = await getRecordById(SESSIONS, sessionId);
   const submittedOn = session?.kvt_submittedon;
   if (await isOwnSubmit(sessionId, submittedOn)) {
     await keepSignedNote(sessionId, String(submittedOn), checkGeneration);
+  } else if (confirmedAt) {
+    // Another one has taken its place since.
+    checkGeneration();
+    await forgetSentSubmits(sessionId);
   }
 }
 

@@ -211,21 +211,43 @@ describe.each(PUSH_PATHS)('a submit through the %s', (path) => {
     expect(window.remote(SESSIONS, sessionId)).toMatchObject({ kvt_submittedon: arrived?.kvt_submittedon });
   });
 
-  it('that the end of the app cut off keeps its note as it was signed once the server was seen holding it', async () => {
+  it.each(['before', 'after'])(
+    'that the end of the app cut off %s it was confirmed keeps its note as it was signed once the server was seen holding it',
+    async (moment) => {
+      const { SubmitConfirmation } = await import('./SubmitConfirmation');
+      const { SyncCancelledError } = await import('../../../shared/calls/SyncCancelledError');
+      const { featureFlagService } = await import('../../../ground/flags/featureFlagService');
+      vi.spyOn(featureFlagService, 'isEnabled').mockReturnValue(true);
+      const { verify } = SubmitConfirmation;
+      vi.spyOn(SubmitConfirmation, 'verify').mockImplementationOnce(async (...submitted) => {
+        if (moment === 'after') await verify(...submitted);
+        throw new SyncCancelledError();
+      });
+      const kept = async () => [
+        (await window.rows('SELECT * FROM session_note_signed_snapshot')).length,
+        (await window.rows('SELECT * FROM session_note_version_pending')).length,
+      ];
+      await expect(submit()).rejects.toThrow(SyncCancelledError);
+      expect(await kept()).toEqual([0, 0]);
+      await sweep();
+      expect(await kept()).toEqual([1, 1]);
+      expect(await ledger()).toMatchObject([{ confirmedAt: expect.any(String) }]);
+    },
+  );
+
+  it('that was cut off as it was confirmed is not sent again once the office has given the session back', async () => {
     const { SubmitConfirmation } = await import('./SubmitConfirmation');
     const { SyncCancelledError } = await import('../../../shared/calls/SyncCancelledError');
-    const { featureFlagService } = await import('../../../ground/flags/featureFlagService');
-    vi.spyOn(featureFlagService, 'isEnabled').mockReturnValue(true);
-    vi.spyOn(SubmitConfirmation, 'verify').mockRejectedValueOnce(new SyncCancelledError());
-    const kept = async () => [
-      (await window.rows('SELECT * FROM session_note_signed_snapshot')).length,
-      (await window.rows('SELECT * FROM session_note_version_pending')).length,
-    ];
+    const { verify } = SubmitConfirmation;
+    vi.spyOn(SubmitConfirmation, 'verify').mockImplementationOnce(async (...submitted) => {
+      await verify(...submitted);
+      throw new SyncCancelledError();
+    });
     await expect(submit()).rejects.toThrow(SyncCancelledError);
-    expect(await kept()).toEqual([0, 0]);
+    await window.rows('DELETE FROM __pending_changes');
+    window.changeElsewhere(SESSIONS, sessionId, { statuscode: 862590007 });
     await sweep();
-    expect(await kept()).toEqual([1, 1]);
-    expect(await ledger()).toMatchObject([{ confirmedAt: expect.any(String) }]);
+    expect(await window.queued()).toEqual([]);
   });
 
   it('is followed up while the server can’t be asked', async () => {
