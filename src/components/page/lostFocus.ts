@@ -3,9 +3,12 @@
 
 let isByKeyboard = false;
 
+/** Whoever types a PIN or a comment may do all else by mouse. */
+const TYPED = /^\S$/;
+
 /** Called once as the interface starts. */
 export function followKeyboardUse(): void {
-  window.addEventListener('keydown', () => (isByKeyboard = true), true);
+  window.addEventListener('keydown', ({ key }) => (isByKeyboard ||= !TYPED.test(key)), true);
   window.addEventListener('pointerdown', () => (isByKeyboard = false), true);
 }
 

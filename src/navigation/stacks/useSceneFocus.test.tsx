@@ -36,3 +36,12 @@ test.each([
   expect(document.activeElement?.textContent).toBe(focused);
   unmount();
 });
+
+test('a screen that opens after a typed PIN shows no focus to people who work by mouse', () => {
+  followKeyboardUse();
+  fireEvent.pointerDown(document.body);
+  fireEvent.keyDown(document.body, { key: '4' });
+  const { unmount } = render(<Scene isFocused items={[]} />);
+  expect(document.activeElement).toBe(document.body);
+  unmount();
+});
