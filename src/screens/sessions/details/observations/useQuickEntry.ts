@@ -33,14 +33,20 @@ export function useQuickEntry(
     const markStarted = (id: string) => setStartedIds((ids) => new Set([...ids, id]));
     const unmarkStarted = (id: string) =>
       setStartedIds((ids) => new Set([...ids].filter((started) => started !== id)));
+    const find = (id: string) => readSessionTargetList(sessionId).targets.find((listed) => listed.id === id);
     /** Does nothing for a target that has left the list. */
     const withTarget = (act: (target: TargetListItem) => void) => (id: string) => {
-      const target = readSessionTargetList(sessionId).targets.find((listed) => listed.id === id);
+      const target = find(id);
       if (target) act(target);
     };
 
-    /** The row shows what it has recorded; whoever can't see it hears that. */
-    const sayCollected = withTarget((target) => announceForAccessibility(collectedText(target)));
+    /** The row shows what it has recorded; whoever can't see it hears that, and nothing when the entry was refused. */
+    const recordAloud = (record: (id: string) => void) => (id: string) => {
+      const before = find(id)?.totalTrials;
+      record(id);
+      const target = find(id);
+      if (target && target.totalTrials !== before) announceForAccessibility(collectedText(target));
+    };
 
     const undoTiming = (target: TargetListItem) => {
       const { id, hasObservations, totalTrials } = target;
@@ -62,18 +68,9 @@ export function useQuickEntry(
     };
 
     return {
-      onInlineCount(id) {
-        store().addInlineCountObservation(id);
-        sayCollected(id);
-      },
-      onInlineDttYes(id) {
-        store().addInlineDttObservation(id, true);
-        sayCollected(id);
-      },
-      onInlineDttNo(id) {
-        store().addInlineDttObservation(id, false);
-        sayCollected(id);
-      },
+      onInlineCount: recordAloud((id) => store().addInlineCountObservation(id)),
+      onInlineDttYes: recordAloud((id) => store().addInlineDttObservation(id, true)),
+      onInlineDttNo: recordAloud((id) => store().addInlineDttObservation(id, false)),
       onSwipeFlagStart: markStarted,
       onSwipeStart: withTarget((target) => {
         if (measureOf(target).entry === 'period') stopwatches.startPeriod(target);
