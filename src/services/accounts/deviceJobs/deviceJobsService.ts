@@ -110,7 +110,7 @@ class DeviceJobsService {
     if (REFUSED_STATUSES.includes(status) && generation === this.callerGeneration) {
       this.refusedUntil = steadyNow() + REFUSAL_MS;
       log.note(
-        `device-jobs poll returned HTTP ${status}; not polling again for a day, or until the next login or environment switch`,
+        `device-jobs poll returned HTTP ${status}; not polling again until the next login or environment switch, or for a day`,
         { status },
       );
     } else {

@@ -133,12 +133,13 @@ async function end(
   beforeWrite: () => void,
 ): Promise<EndSessionResult> {
   const { encounterAssignmentId: id } = request;
+  let isColleagues = false;
   const ended = await rewriteSession(
     id,
     async (session) => {
       // Whoever has the session now may be in the midst of it, and ends it.
-      const isOwn = session !== null && !(await hasOtherProvider(id));
-      const decision = isOwn ? await decideEnd(session, request, endedAt) : null;
+      isColleagues = await hasOtherProvider(id);
+      const decision = session && !isColleagues ? await decideEnd(session, request, endedAt) : null;
       beforeWrite();
       return decision;
     },
@@ -146,7 +147,8 @@ async function end(
   );
   await databaseService.clearInProgressSessionId(id);
   if (!ended) {
-    log.note(`[EndSessionService] ${id} is gone or a colleague's by now: it was only left here`);
+    if (isColleagues) log.note(`[EndSessionService] ${id} is a colleague's by now: it was only left here`);
+    else log.warn(`[EndSessionService] No assignment found for id ${id}`);
     return {
       assignmentId: null,
       status: 'Incomplete',
