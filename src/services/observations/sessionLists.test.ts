@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { targetInclusion } from '../../../tests/support/targetInclusion';
 import {
   ACHIEVEMENT_STATUS_GENERALIZING_ID,
   ACHIEVEMENT_STATUS_SUSTAINING_ID,
@@ -99,17 +100,7 @@ describe('a target is hidden', () => {
     expect(targetHiddenReason({ ...base, ...fields })).toBe(reason);
   });
 
-  const inclusion = (fields: Partial<TargetInclusion>): TargetInclusion => ({
-    loaded: 5,
-    shown: 3,
-    hiddenByStatus: 0,
-    hiddenByAssignment: 0,
-    hiddenByUnconfigured: 0,
-    hiddenByNoData: 0,
-    hiddenByCreatedAfter: 0,
-    assignmentFilter: 'applied',
-    ...fields,
-  });
+  const inclusion = (fields: Partial<TargetInclusion>) => targetInclusion({ loaded: 5, shown: 3, ...fields });
   it.each([
     [
       { hiddenByAssignment: 2 },

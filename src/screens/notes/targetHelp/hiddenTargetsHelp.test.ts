@@ -1,18 +1,9 @@
 import { expect, it } from 'vitest';
+import { targetInclusion } from '../../../../tests/support/targetInclusion';
 import type { TargetInclusion } from '../../../services/observations/TargetInclusion';
 import { hiddenTargetsAnswer, hiddenTargetsNotice } from './hiddenTargetsHelp';
 
-const inclusion = (counts: Partial<TargetInclusion>): TargetInclusion => ({
-  loaded: 9,
-  shown: 5,
-  hiddenByStatus: 0,
-  hiddenByAssignment: 0,
-  hiddenByUnconfigured: 0,
-  hiddenByNoData: 0,
-  hiddenByCreatedAfter: 0,
-  assignmentFilter: 'applied',
-  ...counts,
-});
+const inclusion = (counts: Partial<TargetInclusion>) => targetInclusion({ loaded: 9, shown: 5, ...counts });
 
 const PHASE = 'not in an active phase';
 const PROVIDER = 'not assigned to this session’s provider';
