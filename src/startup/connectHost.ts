@@ -12,7 +12,6 @@ import { errorReporter } from '../ground/reporting/errorReporter';
 import { startUnattendedUpdateInstaller } from '../services/desktopUpdate/startUnattendedUpdateInstaller';
 import { syncService } from '../services/sync/syncService';
 import { settleWithin } from '../shared/time/waiting';
-import { askBeforeClosingKeys } from './askBeforeClosingKeys';
 import { saveBeforeReload } from './saveBeforeReload';
 
 /** These say something by themselves; the others only tell that an earlier error is over. */
@@ -46,7 +45,6 @@ export function connectHost(): void {
   if (!lifecycle) return;
   lifecycle.onFlushBeforeQuit?.(flushBeforeQuit);
   saveBeforeReload(flushBeforeQuit);
-  askBeforeClosingKeys();
 }
 
 function tagUpdateState(name: DesktopUpdateEventName): void {

@@ -2,7 +2,7 @@ import { ask } from './ask';
 import { hasUnsavedWork } from './unsavedForms';
 
 /** True when nothing unsaved stands in a form, and when the person gives it up. `act` names what would take it along. */
-export async function mayLoseForms(act: 'Reload' | 'Close' | 'Restart'): Promise<boolean> {
+export async function mayLoseForms(act: 'Reload' | 'Restart'): Promise<boolean> {
   if (!hasUnsavedWork()) return true;
   return ask(
     `${act} without saving?`,
