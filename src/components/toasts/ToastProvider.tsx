@@ -102,10 +102,8 @@ function toastTimeline(opacity: Animated.Value, setToast: (toast: ShownToast | n
   const api: ToastApi = {
     showToast: (request) => {
       stop();
-      const replaced = current;
       current = request;
       if (!areToastsAside()) draw(request);
-      replaced?.onReplaced?.();
     },
     hideToast: (message) => {
       if (message === current?.message) hide();

@@ -16,8 +16,6 @@ export interface ToastRequest {
   readonly action?: ToastAction;
   /** Lines of message text before it is cut; 0 means no limit. */
   readonly numberOfLines?: number;
-  /** Called when another toast takes the place of this one. */
-  readonly onReplaced?: () => void;
 }
 
 export interface ToastApi {

@@ -33,21 +33,18 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-it.each([
-  ['comes again when another toast left no time to read it', 1000, true],
-  ['is not repeated once it could be read', 6000, false],
-])('a notice %s', async (_case, replacedAfter, isRepeated) => {
-  await pass(replacedAfter);
+it('is not shown again when another toast has taken its place', async () => {
+  await pass(1000);
   act(() => host.current?.showToast({ message: 'Note Saved' }));
   expect(text()).toContain('Note Saved');
-  await pass(8600 - replacedAfter + 100);
-  expect(text().includes('not accepted')).toBe(isRepeated);
+  await pass(9000);
+  expect(text()).toBe('');
 });
 
-it('is not repeated for the next person', async () => {
+it('that waits for its turn is not shown to the next person', async () => {
+  act(() => postSyncNotice('The signature of Leo Park was not accepted.'));
   await pass(1000);
   act(resetAllStores);
-  act(() => host.current?.showToast({ message: 'Welcome' }));
   await pass(9000);
   expect(text()).toBe('');
 });

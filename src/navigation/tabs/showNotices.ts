@@ -18,15 +18,13 @@ const NOTICE_DURATION_MS = 8000;
 /** A notice is gone before the next one comes. */
 const NOTICE_SPACING_MS = 8600;
 
-/** Another toast that comes sooner leaves no time to read the notice: it comes again. */
+/** So long it takes to read a notice. */
 const READ_AFTER_MS = 5000;
 
 /** They outlast the tabs, but not the account. */
 const waitingNotices: Notice[] = [];
-let shown: Notice | null = null;
 registerStoreReset('waitingNotices', () => {
   waitingNotices.length = 0;
-  shown = null;
   clearSyncNotices();
 });
 
@@ -41,16 +39,9 @@ export function showNotices({ showToast, hideToast }: ToastApi): () => void {
     if (!notice) return;
     const { message, variant, isStepChange } = notice;
     shownStepChange = isStepChange ? message : null;
-    shown = notice;
     const forget = forgetterOfNotice(message);
-    const reading = setTimeout(() => void forget(), READ_AFTER_MS);
-    const shownAt = Date.now();
-    const onReplaced = () => {
-      if (shown !== notice || Date.now() - shownAt >= READ_AFTER_MS) return;
-      clearTimeout(reading);
-      waitingNotices.unshift(notice);
-    };
-    showToast({ message, variant, duration: NOTICE_DURATION_MS, numberOfLines: 0, onReplaced });
+    setTimeout(() => void forget(), READ_AFTER_MS);
+    showToast({ message, variant, duration: NOTICE_DURATION_MS, numberOfLines: 0 });
     pause = setTimeout(() => {
       pause = undefined;
       showNext();
@@ -61,10 +52,7 @@ export function showNotices({ showToast, hideToast }: ToastApi): () => void {
     showNext();
   };
   const withdraw = () => {
-    if (shownStepChange !== null) {
-      hideToast(shownStepChange);
-      shown = null;
-    }
+    if (shownStepChange !== null) hideToast(shownStepChange);
     shownStepChange = null;
   };
 
