@@ -4,7 +4,7 @@ import { ignoreStrayPresses } from './ignoreStrayPresses';
 
 it('drops the second press of a double click where another screen, dialog or button has come up, and no other press', () => {
   document.body.innerHTML = `<div data-scene><i id="row"></i><i id="other"></i><p data-buttons="running"><i id="stop"></i></p></div>
-    <div data-scene><i id="record"></i></div><div aria-modal="true"><i id="confirm"></i></div>`;
+    <div data-scene><i id="record"></i><i id="back" data-goes-back="true"></i></div><div aria-modal="true"><i id="confirm"></i></div>`;
   const onPress = vi.fn();
   document.body.addEventListener('click', ({ target }) => onPress((target as Element).id));
   ignoreStrayPresses();
@@ -24,6 +24,9 @@ it('drops the second press of a double click where another screen, dialog or but
   expect(press('row', 1)).toEqual(['row']);
   expect(press('other', 2)).toEqual(['other']);
   expect(press('confirm', 2)).toEqual([]);
+
+  expect(press('row', 1)).toEqual(['row']);
+  expect(press('back', 2)).toEqual(['back']);
 
   expect(press('stop', 1)).toEqual(['stop']);
   expect(press('stop', 2)).toEqual(['stop']);

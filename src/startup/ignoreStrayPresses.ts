@@ -4,6 +4,9 @@
 /** What comes and goes as a whole: a screen, a dialog, or buttons that a press exchanges for others. These tell their state. */
 const LAYER = '[data-scene], [aria-modal="true"], [data-buttons]';
 
+/** Two quick presses on "Back" are meant: they go back twice. */
+const BACK_BUTTON = '[data-goes-back]';
+
 interface Layer {
   readonly element: Element | null;
   readonly buttons: string | null | undefined;
@@ -13,7 +16,8 @@ interface Layer {
 export function ignoreStrayPresses(): void {
   let pressed = layerOf(null);
   // Only the second: who goes on pressing, as when counting quickly, means what is there now.
-  const isStray = ({ detail, target }: MouseEvent) => detail === 2 && !isSame(layerOf(target), pressed);
+  const isStray = ({ detail, target }: MouseEvent) =>
+    detail === 2 && !isSame(layerOf(target), pressed) && !closest(target, BACK_BUTTON);
   const onPressStart = (event: MouseEvent) => {
     if (event.detail <= 1) pressed = layerOf(event.target);
     // It would select the text of the whole page.
@@ -29,9 +33,12 @@ export function ignoreStrayPresses(): void {
 }
 
 function layerOf(target: EventTarget | null): Layer {
-  const element = target instanceof Element ? target.closest(LAYER) : null;
+  const element = closest(target, LAYER);
   return { element, buttons: element?.getAttribute('data-buttons') };
 }
+
+const closest = (target: EventTarget | null, selector: string): Element | null =>
+  target instanceof Element ? target.closest(selector) : null;
 
 const isSame = (first: Layer, second: Layer): boolean =>
   first.element === second.element && first.buttons === second.buttons;

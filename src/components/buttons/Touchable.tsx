@@ -8,6 +8,7 @@ import {
   TouchableOpacity,
   type TouchableOpacityProps,
   View,
+  type ViewProps,
   type ViewStyle,
 } from 'react-native';
 import { IS_WEB_LAYOUT } from '../../ground/theme/layoutConstants';
@@ -18,6 +19,7 @@ const PRESSED_WITH_SPACE: ReadonlySet<string | undefined> = new Set(['checkbox',
 
 export interface TouchableProps extends Omit<TouchableOpacityProps, 'children'> {
   readonly children?: ReactNode;
+  readonly dataSet?: ViewProps['dataSet'];
   readonly tabIndex?: 0 | -1;
   readonly ref?: Ref<View>;
 }

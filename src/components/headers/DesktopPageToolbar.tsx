@@ -179,6 +179,7 @@ function BackButton({ onBack }: ToolbarParts) {
     <Touchable
       accessibilityRole="button"
       accessibilityLabel="Go back"
+      dataSet={{ goesBack: 'true' }}
       hitSlop={8}
       onPress={onBack}
       style={styles.back}

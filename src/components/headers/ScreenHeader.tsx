@@ -163,6 +163,7 @@ function BackButton({ onBack, backLabel, maxFontSizeMultiplier, palette }: Heade
     <Touchable
       accessibilityRole="button"
       accessibilityLabel={backLabel ?? 'Back'}
+      dataSet={{ goesBack: 'true' }}
       hitSlop={8}
       onPress={onBack}
       style={styles.back}
