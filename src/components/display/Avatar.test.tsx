@@ -6,8 +6,9 @@ import { Avatar } from './Avatar';
 test.each([
   ['Marcus Hale, BT', 'MH'],
   ['Dana  Lee Whitfield, BCBA, LBA', 'DW'],
+  ['Moss, Ada', 'AM'],
   ['Mia', 'MI'],
-  [' , BT', '?'],
+  [' ', '?'],
 ])('the initials of "%s" are %s', (name, initials) => {
   expect(render(<Avatar name={name} />).container.textContent).toBe(initials);
 });

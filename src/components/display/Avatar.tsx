@@ -1,6 +1,7 @@
 // A person's initials in a tinted circle, with an optional dot in the colour of a message channel.
 import { type StyleProp, StyleSheet, Text, View, type ViewStyle } from 'react-native';
 import { typography, withAlpha } from '../../ground/theme/themeTokens';
+import { splitDisplayName } from '../../shared/text/personNames';
 import { usePalette } from '../hooks/usePalette';
 
 export interface AvatarProps {
@@ -53,13 +54,10 @@ export function Avatar({ name, initials, size = 40, color, channelColor, style, 
   );
 }
 
-/** Of "Ada Moss, BCBA" too, whose last word is no name. */
 function initialsOf(name: string | null | undefined): string {
-  const words = (name ?? '').replace(/,.*/s, '').split(/\s+/).filter(Boolean);
-  const [first, last] = [words[0], words.at(-1)];
-  if (!first || !last) return '?';
-  const letters = words.length === 1 ? [...first].slice(0, 2) : [[...first][0], [...last][0]];
-  return letters.join('').toUpperCase();
+  const { first, last } = splitDisplayName(name);
+  const letters = last ? [[...first][0], [...last][0]] : [...first].slice(0, 2);
+  return letters.join('').toUpperCase() || '?';
 }
 
 const styles = StyleSheet.create({
