@@ -149,6 +149,15 @@ it('nothing moves while the server cannot give a table of what was recorded: a c
   expect(await statusOf('mia-trials')).toBe('Active');
 });
 
+it('a target moves where the server lacks a column that sessions wait for: their rows have all come', async () => {
+  const { oweFullRepull, owedRepulls } = await import('../sync/pull/owed/owedRepulls');
+  const awaiting = { table: 'msemr_encounter', awaitedColumn: 'not_there_yet' };
+  await oweFullRepull([awaiting]);
+  await saveRule();
+  expect(await logged('automatic phase change')).toMatchObject({ to: 'maintenance', status: 'applied' });
+  expect(owedRepulls()).toContainEqual(awaiting);
+});
+
 it('what happened on the connection before is dropped', async () => {
   await saveRule();
   const { connectionGenerations } = await import('../../database/base/connectionGeneration');

@@ -44,9 +44,12 @@ export function missingHistoryNote(firstDay: Date | null): string | null {
   return `Data from before ${format(from, 'MMMM yyyy')} may be missing.`;
 }
 
-/** The server keeps failing to give some of what was recorded lately: it comes with a later sync. */
+/**
+ * The server keeps failing to give some of what was recorded lately: it comes with a later sync. A table that only waits for a
+ * column has all its rows.
+ */
 export const isRecordedTableMissing = (): boolean =>
-  owedRepulls().some(({ table }) => RECORDED_TABLES.includes(table));
+  owedRepulls().some(({ table, awaitedColumn }) => awaitedColumn === null && RECORDED_TABLES.includes(table));
 
 /**
  * For what the program decides by itself after a sync: also true where that one broke off, or went without a table, so that only

@@ -27,15 +27,15 @@ beforeEach(() => {
 });
 
 describe('the owed set', () => {
-  it('keeps its order and lets a later entry replace an earlier one', async () => {
+  it('keeps its order and lets a later entry replace an earlier one, but not one that is owed for its rows', async () => {
     await Promise.all([
-      oweFullRepull([entry('contact'), entry('account', 'name')]),
-      oweFullRepull([entry('contact', 'suffix')]),
-      oweFullRepullIfNotOwed([entry('account'), entry('annotation')]),
+      oweFullRepull([entry('contact', 'name'), entry('account')]),
+      oweFullRepull([entry('contact', 'suffix'), entry('account', 'name')]),
+      oweFullRepullIfNotOwed([entry('contact'), entry('annotation')]),
     ]);
     expect(await loadOwedRepulls()).toEqual([
       entry('contact', 'suffix'),
-      entry('account', 'name'),
+      entry('account'),
       entry('annotation'),
     ]);
     await clearOwedRepull('account');

@@ -80,14 +80,19 @@ async function owe(
   if (added.length === 0) return;
   await forgetBackoffs(added.map(({ table }) => table));
   const byTable = new Map(owed.map((entry) => [entry.table, entry]));
-  for (const entry of added) byTable.set(entry.table, keepingRepair(entry, byTable.get(entry.table)));
+  for (const entry of added) byTable.set(entry.table, joined(entry, byTable.get(entry.table)));
   await storeOwed([...byTable.values()]);
 }
 
-/** Who doesn't ask for the repair of stranded configuration neither orders one nor takes back one that is owed. */
-function keepingRepair(entry: OwedRepull, present: OwedRepull | undefined): OwedRepull {
+/**
+ * Who doesn't ask for the repair of stranded configuration neither orders one nor takes back one that is owed. A table that is
+ * owed for its rows stays so: they bring the column too, and an entry that awaits a column says that all rows are here.
+ */
+function joined(entry: OwedRepull, present: OwedRepull | undefined): OwedRepull {
+  const awaitedColumn = present?.awaitedColumn === null ? null : entry.awaitedColumn;
   const repairsConfig = entry.repairsConfig ?? (present !== undefined && repairsStrandedConfig(present));
-  return entry.table in STRANDED_CONFIG_COLUMNS ? { ...entry, repairsConfig } : entry;
+  const owed = { ...entry, awaitedColumn };
+  return entry.table in STRANDED_CONFIG_COLUMNS ? { ...owed, repairsConfig } : owed;
 }
 
 async function storeOwed(owed: readonly OwedRepull[]): Promise<void> {
