@@ -127,12 +127,6 @@ export class SessionNotePersister {
     return this.inReviewOrder(sessionId, () => attempt('Failed to restore the Review draft:', find));
   }
 
-  /** Whether the saved narrative was edited on its sheet, and the sheet went away without an answer to what becomes of it. */
-  async hasUnsavedEdits(sessionId: string, narrative: string): Promise<boolean> {
-    const entries = (await this.restoreReviewDraft(sessionId)) ?? [];
-    return entries.some((entry) => 'key' in entry || (entry.built !== '' && narrative.includes(entry.built)));
-  }
-
   async clearReviewDraft(sessionId: string, accountKey = getAccountKey()): Promise<void> {
     const clear = () =>
       attempt('Failed to clear the Review draft:', () => reviewDrafts.replace(sessionId, accountKey));

@@ -126,21 +126,12 @@ it('leaves no note behind that was typed and never saved', async () => {
   expect(navigate).toHaveBeenCalledOnce();
 });
 
-it('asks before changes of the saved note are left behind, as when the window was closed over them', async () => {
+it('signs the saved note, whatever was typed over it and not saved', async () => {
   readOutcome.mockResolvedValue(verdict('Passed'));
   const { id = '', narrativeText: built = '' } = session ?? {};
-  const typeOver = (text: string) =>
-    sessionNotePersister.saveReviewDraft(id, [{ index: 0, title: null, built: text, text: 'Corrected.' }]);
-  await typeOver(built);
+  await sessionNotePersister.saveReviewDraft(id, [{ index: 0, title: null, built, text: 'Corrected.' }]);
   await flow().submit();
-  expect(alerts.last()?.title).toBe('Unsaved Note Changes');
-  expect(navigate).not.toHaveBeenCalled();
-  await alerts.press('Continue Without Them');
-  await vi.waitUntil(() => navigate.mock.calls.length === 1);
-
-  await typeOver('What the note said before it was saved elsewhere.');
-  await flow().submit();
-  expect([alerts.count(), navigate.mock.calls.length]).toEqual([0, 2]);
+  expect([alerts.count(), navigate.mock.calls.length]).toEqual([0, 1]);
   await sessionNotePersister.clearReviewDraft(id);
 });
 

@@ -50,8 +50,6 @@ const CHECK_FAILED_TEXT =
 const DATA_MISSING_TEXT = 'Please ensure data has been collected before submitting.';
 const BOTH_MISSING_TEXT =
   'Please complete the session note and ensure data has been collected before submitting.';
-const UNSAVED_EDITS_TEXT =
-  'You have changed this session’s note and not saved the changes. To keep them, open the session note, press Edit, and save it.';
 const ONLY_ZEROS_TEXT =
   ' Confirm-zero marks alone don’t count as collected data — record at least one actual observation.';
 
@@ -157,33 +155,17 @@ export class SubmitFlow {
     if (!session) return;
     const hasNotes = Boolean(session.narrativeText) || (await needsNoNote(session));
     const data = isDirectTreatmentClass(session.class) ? await readCollectedData(session.id) : 'data';
-    const hasEdits = await sessionNotePersister.hasUnsavedEdits(session.id, session.narrativeText ?? '');
     if (!this.screen.isHere()) return;
     if (hasNotes && data === 'data') {
       // Nobody could finish it afterwards, and reports leave it out.
       if (!(await hasNoUnfinishedAbc(session.id, session.class, 'submitting')) || !this.screen.isHere())
         return;
-      if (hasEdits) this.askAboutEdits();
-      else this.openSigning();
+      this.screen.navigation.navigate('SignAndSubmitSession', { encounterAssignmentId: session.id });
       return;
     }
     const dataText = hasNotes ? DATA_MISSING_TEXT : BOTH_MISSING_TEXT;
     const text = data === 'data' ? NOTE_MISSING_TEXT : dataText + (data === 'zeros' ? ONLY_ZEROS_TEXT : '');
     Alert.alert('Incomplete Session', text);
-  }
-
-  private askAboutEdits(): void {
-    void ask('Unsaved Note Changes', UNSAVED_EDITS_TEXT, [
-      { text: 'Cancel', answer: false, style: 'cancel' },
-      { text: 'Continue Without Them', answer: true },
-    ]).then((goesOn) => {
-      if (goesOn && this.screen.isHere()) this.openSigning();
-    });
-  }
-
-  private openSigning(): void {
-    const { navigation, sessionId } = this.screen;
-    navigation.navigate('SignAndSubmitSession', { encounterAssignmentId: sessionId });
   }
 }
 
