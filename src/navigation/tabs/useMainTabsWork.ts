@@ -9,7 +9,6 @@ import { renewAgingSessionWhenOnline } from '../../services/accounts/signIn/rene
 import { tellOfReplacedNotes } from '../../services/notes/tellOfReplacedNotes';
 import { SubmitConfirmation } from '../../services/sessions/submit/SubmitConfirmation';
 import { onlineValidationStatusService } from '../../services/sessions/validation/OnlineValidationStatusService';
-import { watchWaitingSignatures } from '../../services/signing/SignatureDeliveryNotices';
 import { storeLeftSubmitSignatures } from '../../services/signing/submitWithSignatures';
 import { postUnreadNotices } from '../../services/sync/status/syncNotices';
 import { syncService } from '../../services/sync/syncService';
@@ -51,7 +50,6 @@ function runPeriodicSync(): (() => void) | undefined {
 function followValidation(): () => void {
   log.info('starting');
   void postUnreadNotices().then(tellOfReplacedNotes);
-  void watchWaitingSignatures();
   onlineValidationStatusService.start(() => void useSessionsStore.getState().loadSessions());
   const unsubscribe = syncService.onStatusChange((status) => {
     if (!SYNC_ENDS.has(status)) return;

@@ -1,21 +1,16 @@
 // Tells the user once whether the signatures of submitted sessions reached the organisation.
 
 import { databaseService } from '../../database/databaseService';
-import { formatDayAndTime } from '../../ground/dates/formatDates';
 import { logger } from '../../ground/logger/logger';
 import { joinWithAnd } from '../notes/narrative/textRules';
 import { postRefusalNotice, postSyncNotice } from '../sync/status/syncNotices';
-import {
-  listWaitingSubmitSignatures,
-  type SignatureDeliveryState,
-  signatureDeliveryState,
-} from './signatureRecords';
+import { type SignatureDeliveryState, signatureDeliveryState } from './signatureRecords';
 
 interface WatchedSignatures {
   readonly attestationIds: readonly string[];
   /** The connection on which they were written. */
   readonly generation: number;
-  /** The day and time of the session: there may be several a day. */
+  /** The session's date as the user saw it. */
   readonly label: string | null;
 }
 
@@ -28,23 +23,6 @@ export function watchSignatureDelivery(
   label: string | null,
 ): void {
   if (attestationIds.length > 0) watched.push({ attestationIds, generation, label });
-}
-
-/**
- * To be called when an account is opened: the app may have been closed before the organisation had the signatures of a submit.
- * Never rejects.
- */
-export async function watchWaitingSignatures(): Promise<void> {
-  const { connectionGeneration } = databaseService;
-  try {
-    const waiting = await listWaitingSubmitSignatures();
-    const known = new Set(watched.flatMap(({ attestationIds }) => attestationIds));
-    for (const { id, startsAt } of waiting.filter(({ id }) => !known.has(id))) {
-      watchSignatureDelivery([id], connectionGeneration, startsAt && formatDayAndTime(startsAt));
-    }
-  } catch (error) {
-    log.note('could not read which signatures still wait', error);
-  }
 }
 
 /** Never rejects. */

@@ -45,16 +45,6 @@ export async function signatureDeliveryState(
   return state?.pending ? 'pending' : 'delivered';
 }
 
-/** Those that were given with a submit, with the start of their session. The server asks nobody for them again. */
-export function listWaitingSubmitSignatures(): Promise<{ id: string; startsAt: string | null }[]> {
-  return databaseService.executeSql(
-    `SELECT a.id, (SELECT session.kvt_periodstart FROM kvt_encounterassignment session
-       WHERE lower(session.id) = lower(a.kvt_regardingobjectid)) AS startsAt
-     FROM signature_upload_queue upload JOIN kvt_attestation a ON a.id = upload.attestationId
-     WHERE upload.refusedAt IS NULL AND COALESCE(a.kvt_recordversion, '') = ''`,
-  );
-}
-
 /** The newest first; of one session when it is given. */
 export function listRefusedSignatures(sessionId?: string): Promise<RefusedSignature[]> {
   return databaseService.executeSql<RefusedSignature>(

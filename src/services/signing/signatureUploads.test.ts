@@ -48,16 +48,11 @@ async function sendAsHost(url: string, body: string, contentType: string) {
   }
 }
 
-async function draw(): Promise<string> {
+async function sign(label: string | null = null): Promise<string> {
   const { recordSubmitSignatures } = await import('./recordSignatures');
+  const { watchSignatureDelivery } = await import('./SignatureDeliveryNotices');
   const provider = { paths: ['M1 1 L2 2'], canvasWidth: 320, canvasHeight: 120 };
   const [id = ''] = await recordSubmitSignatures(window.id('session-ready'), { provider });
-  return id;
-}
-
-async function sign(label: string | null = null): Promise<string> {
-  const { watchSignatureDelivery } = await import('./SignatureDeliveryNotices');
-  const id = await draw();
   watchSignatureDelivery([id], window.databaseService.connectionGeneration, label);
   return id;
 }
@@ -142,22 +137,6 @@ describe('a signature', () => {
     expect(await waiting()).toMatchObject([{ refusalCode: 'note_version_changed', attempts: 0 }]);
     expect(notices).toHaveLength(1);
     expect(notices[0]).toMatch(/^Signatures not accepted for the session on Mon, May 5:/);
-  });
-
-  it('is followed on when the app was closed before the server had it', async () => {
-    await draw();
-    const { watchWaitingSignatures } = await import('./SignatureDeliveryNotices');
-    await watchWaitingSignatures();
-    const refused = { status: 409, body: { code: 'note_version_changed' } };
-    server.control.addRule({ match: { path: '/api/v1/pull/attestations' }, do: refused });
-    await window.push();
-    await drain();
-    expect(notices).toEqual([
-      expect.stringMatching(/^Signatures not accepted for the session on \w+day, .* at /),
-    ]);
-    await watchWaitingSignatures();
-    await drain();
-    expect(notices).toHaveLength(1);
   });
 
   it('waits longer after each failure, and as long as the server asks', async () => {

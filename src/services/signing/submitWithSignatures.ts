@@ -16,7 +16,6 @@ import { tellOfWorkSentApart } from '../sync/countUnsyncedWork';
 import type { QueuedChange } from '../sync/status/pendingChangeTexts';
 import { syncService } from '../sync/syncService';
 import { recordSubmitSignatures, type SubmitSignatures } from './recordSignatures';
-import { watchWaitingSignatures } from './SignatureDeliveryNotices';
 
 const keptName = (sessionId: string) => KEPT_SIGNATURES_PREFIX + sessionId;
 
@@ -140,7 +139,6 @@ async function storeLeft(sessionId: string, value: string, hasSyncFailed: boolea
     return;
   }
   await recordSubmitSignatures(sessionId, kept.signatures, keptName(sessionId));
-  await watchWaitingSignatures();
   syncService.pushAfterMutation({ atOnce: true });
 }
 
