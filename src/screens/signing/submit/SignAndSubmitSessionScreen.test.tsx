@@ -42,7 +42,6 @@ vi.mock('../../../services/signing/signatureRequirements', { spy: true });
 vi.mock(import('../../../services/notes/readServerNoteText'), () => ({
   readServerNoteText: vi.fn(),
 }));
-vi.mock(import('../../../services/notes/takeServerNote'), () => ({ takeServerNote: vi.fn() }));
 vi.mock(import('./useSubmitStatements'), () => ({ useSubmitStatements: () => [] }));
 
 const clinical = setUpClinicalDb();
@@ -57,6 +56,7 @@ const PAD = 'Service provider live signature pad';
 let alerts: ReturnType<typeof catchAlerts>;
 let pushAfterMutation: ReturnType<typeof vi.spyOn>;
 let refresh: MockInstance<typeof SessionRefreshService.fetchAndApplyRemoteSession>;
+let sync: MockInstance<typeof syncService.sync>;
 
 beforeEach(async () => {
   Object.defineProperty(document.documentElement, 'clientHeight', { value: 900, configurable: true });
@@ -64,6 +64,7 @@ beforeEach(async () => {
   vi.spyOn(syncService, 'getIsOnline').mockReturnValue(true);
   vi.spyOn(syncService, 'getIsReachable').mockReturnValue(true);
   pushAfterMutation = vi.spyOn(syncService, 'pushAfterMutation').mockReturnValue();
+  sync = vi.spyOn(syncService, 'sync').mockResolvedValue();
   refresh = vi.spyOn(SessionRefreshService, 'fetchAndApplyRemoteSession').mockResolvedValue(null);
   vi.spyOn(supervisorSignatureService, 'fetchExpectedSupervisorSigners').mockResolvedValue(['Ann Reed']);
   vi.spyOn(featureFlagService, 'isEnabled').mockImplementation(
@@ -148,6 +149,8 @@ it.each([
   await screen.findByText(/"initialTab":"general"/);
   expect(screen.queryByTestId('sign-and-submit-scroll')).toBeNull();
   expect(submitSession).toHaveBeenCalledExactlyOnceWith(sessionId(), true);
+  // Nobody waits for the document a second time without a caregiver.
+  expect(exports.fetchSessionNoteExport).toHaveBeenCalledOnce();
   expect(await signed()).toEqual([{ name: 'Service Provider Live Signature' }]);
   expect(showToast.mock.lastCall?.[0].message).toBe(message);
   expect(pushAfterMutation).toHaveBeenCalledTimes(message === 'Session Submitted' ? 0 : 1);
@@ -203,32 +206,21 @@ it('lets the clinician look again at times that another device has changed, howe
   await waitFor(() => expect(submitSession).toHaveBeenCalledOnce());
 });
 
-it.each([
-  ['the same note', 'shown', 0, ['Caregiver Live Signature'], 'The caregiver’s signature is added to it.'],
-  ['another note', 'changed', 0, [], 'so that signature was not added'],
-  ['other times', 'shown', 90, [], 'so that signature was not added'],
-])(
-  'submits nothing that was submitted elsewhere with %s',
-  async (_case, noteText, minutes, names, message) => {
-    refresh.mockImplementation(async () => {
-      if (minutes > 0) await moveEnd(minutes);
-      return { changed: minutes > 0, changedFields: [], isSubmittedElsewhere: true };
-    });
-    vi.mocked(readServerNoteText).mockResolvedValueOnce('shown').mockResolvedValue(noteText);
-    open();
-    await press('Signatures, Not signed');
-    await drawStroke(PAD);
-    await signAsCaregiver();
-    await press('Submit');
-    await screen.findByText(/"initialTab":"general"/);
-    expect(alerts.last()).toMatchObject({
-      title: 'Session Already Submitted',
-      message: expect.stringContaining(message),
-    });
-    expect(submitSession).not.toHaveBeenCalled();
-    expect((await signed()).map(({ name }) => name)).toEqual(names);
-  },
-);
+it('submits nothing that was submitted elsewhere, and tells that the caregiver’s signature was not saved', async () => {
+  refresh.mockResolvedValue({ changed: false, changedFields: [], isSubmittedElsewhere: true });
+  open();
+  await press('Signatures, Not signed');
+  await drawStroke(PAD);
+  await signAsCaregiver();
+  await press('Submit');
+  await screen.findByText(/"initialTab":"general"/);
+  expect(alerts.last()).toMatchObject({
+    title: 'Session Already Submitted',
+    message: expect.stringContaining('This caregiver signature wasn’t saved.'),
+  });
+  expect(submitSession).not.toHaveBeenCalled();
+  expect(await signed()).toEqual([]);
+});
 
 it.each([
   ['under the drawing hand', 0],
@@ -278,6 +270,7 @@ it('lets the clinician look again at a note that another device has changed', as
     expect(alerts.last()?.message).toContain('The session note was updated to the latest version.'),
   );
   expect(submitSession).not.toHaveBeenCalled();
+  expect(sync).toHaveBeenCalledOnce();
   await waitFor(() => expect(exports.fetchSessionNoteExport).toHaveBeenCalledTimes(2));
   await press('Submit');
   await screen.findByText(/"initialTab":"general"/);
@@ -454,22 +447,8 @@ it('lets the clinician look again at data that were corrected under the page', a
   await waitFor(() => expect(submitSession).toHaveBeenCalledOnce());
 });
 
-it('puts no caregiver’s signature under data that another device has changed and submitted', async () => {
-  vi.spyOn(syncService, 'sync').mockImplementation(async () => void (await correctData()));
-  refresh.mockResolvedValue({ changed: false, changedFields: [], isSubmittedElsewhere: true });
-  open();
-  await press('Signatures, Not signed');
-  await drawStroke(PAD);
-  await signAsCaregiver();
-  vi.mocked(exports.fetchSessionNoteExport).mockResolvedValue('<p>Another score</p>');
-  await press('Submit');
-  await screen.findByText(/"initialTab":"general"/);
-  expect(alerts.last()?.message).toContain('so that signature was not added');
-  expect(await signed()).toEqual([]);
-});
-
 it('lets the clinician look again at data that another device has changed, as the server’s document tells', async () => {
-  const sync = vi.spyOn(syncService, 'sync').mockImplementation(async () => {
+  sync.mockImplementation(async () => {
     await correctData();
     act(tellOfWritesApart);
     // The page shows them before the sync has ended.

@@ -6,7 +6,7 @@ import { useConnectivity } from '../../../components/hooks/useConnectivity';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { useReadableColumnStyle } from '../../../components/page/layoutHooks';
 import { ModalToastHost } from '../../../components/toasts/ModalToastHost';
-import { formatDate, formatDayAndTime } from '../../../ground/dates/formatDates';
+import { formatDate } from '../../../ground/dates/formatDates';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import { EDGE_TO_EDGE } from '../../../ground/theme/edgeToEdge';
 import { CARD_AREA_STYLE } from '../../../ground/theme/layoutConstants';
@@ -80,24 +80,21 @@ function SignAndSubmit({ sessionId }: { readonly sessionId: string }) {
   const { isSubmitting, hasTried, submit } = useSessionSubmit({
     sessionId,
     isConnected,
-    sessionLabel: start ? formatDayAndTime(start) : null,
+    dateLabel,
     contents: times && data !== null ? `${times} ${data}` : null,
     signatures: isSigningOn ? signatures : null,
     onChanged: setChange,
     hasNoteChanged: document.hasChanged,
     async hasDataChanged() {
-      await document.bringChanges();
+      // A caregiver may be gone before the next sync tells what others have changed.
+      if (signatures.isCaregiverSigned) await document.bringChanges();
       return hasDataChanged();
     },
     leave: () => returnToSession(navigation, sessionId, { initialTab: 'general' }),
   });
-  const isHeld = useHeldUpload(isSubmitting);
-  // From another tab or device. A caregiver's signature that was drawn here still goes there.
-  const isDone =
-    session?.status === 'submitted' &&
-    !signatures.isCaregiverSigned &&
-    !(hasTried && signatures.isProviderSigned) &&
-    !isSubmitting;
+  const isHeld = useHeldUpload(sessionId, isSubmitting);
+  // From another tab or device. Whoever has a caregiver's signature here is told with a submit that it wasn't saved.
+  const isDone = session?.status === 'submitted' && !signatures.isCaregiverSigned && !hasTried;
   const isGivenAway =
     session !== null && session.status !== 'submitted' && isColleaguesSession(session, userId);
   const outsideReason = (isDone && SUBMITTED_TEXT) || (isGivenAway && PROVIDER_ONLY_TEXT);

@@ -16,7 +16,7 @@ const PUSH_CAP_MS = 12_000;
 /** Kept for reading how far the signatures got. */
 const READ_RESERVE_MS = 500;
 
-/** `label` names the session in the notice that may follow. */
+/** `label`: the session's date as the user sees it, for the notice that may follow. */
 export async function deliverSignatures(
   sessionId: string,
   attestationIds: readonly string[],

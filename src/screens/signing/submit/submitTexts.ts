@@ -1,5 +1,3 @@
-import { formatDate } from '../../../ground/dates/formatDates';
-import type { Session } from '../../../services/sessions/list/Session';
 import { SUBMIT_ERROR_PREFIX } from '../../../services/sessions/submit/SubmitEncounterService';
 
 /** Names what the server knew better, such as "Start time". */
@@ -14,9 +12,3 @@ export function submitRefusalReason(error: unknown): string | null {
   const message = error instanceof Error ? error.message : '';
   return message.startsWith(SUBMIT_ERROR_PREFIX) ? message.slice(SUBMIT_ERROR_PREFIX.length) : null;
 }
-
-/** When the session began and ended, to the minute, as its note tells it. */
-export const timesOfNote = (session: Session | null): string =>
-  [session?.startDate, session?.endDate]
-    .map((time) => (time ? formatDate(time, 'yyyy-MM-dd HH:mm') : ''))
-    .join(' ');

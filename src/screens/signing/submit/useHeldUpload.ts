@@ -1,6 +1,7 @@
-// Whether a submit waits for an earlier upload. One that got no answer may still land, and must not overwrite the submit.
+// Whether a submit waits for an earlier upload of its session. One that got no answer may still land, and must not overwrite
+// the submit.
 import { useEffect, useState } from 'react';
-import { rowsHeldUntil } from '../../../services/sync/push/rows/sentRows';
+import { noteUploadHoldUntil } from '../../../services/sessions/submit/pushSessionQueue';
 
 export const UPLOAD_HELD_TEXT =
   'Finishing an earlier upload. This can take up to 5 minutes; your session is sent after it.';
@@ -8,15 +9,20 @@ export const UPLOAD_HELD_TEXT =
 /** Any other submit has ended by then. */
 const CHECK_MS = 5_000;
 
-export function useHeldUpload(isSubmitting: boolean): boolean {
+export function useHeldUpload(sessionId: string, isSubmitting: boolean): boolean {
   const [isHeld, setIsHeld] = useState(false);
   useEffect(() => {
     if (!isSubmitting) return undefined;
-    const timer = setInterval(() => setIsHeld(rowsHeldUntil() !== null), CHECK_MS);
+    let isCurrent = true;
+    const timer = setInterval(async () => {
+      const heldUntil = await noteUploadHoldUntil(sessionId).catch(() => null);
+      if (isCurrent) setIsHeld(heldUntil !== null);
+    }, CHECK_MS);
     return () => {
+      isCurrent = false;
       clearInterval(timer);
       setIsHeld(false);
     };
-  }, [isSubmitting]);
+  }, [sessionId, isSubmitting]);
   return isHeld;
 }

@@ -13,6 +13,7 @@ import {
   type RemoteSessionChange,
   SessionRefreshService,
 } from '../../../services/sessions/pulled/SessionRefreshService';
+import { ALREADY_SUBMITTED_TEXT } from '../../../services/sessions/status/sessionStatusTexts';
 import { AlreadySubmittedError } from '../../../services/sessions/submit/SubmitEncounterService';
 import type { SubmitSignatures as DrawnSignatures } from '../../../services/signing/recordSignatures';
 import type { SignatureDeliveryState } from '../../../services/signing/signatureRecords';
@@ -24,14 +25,14 @@ import {
 import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
 import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
 import { deliverSignatures } from './deliverSignatures';
-import { describeRefreshedFields, submitRefusalReason, timesOfNote } from './submitTexts';
+import { describeRefreshedFields, submitRefusalReason } from './submitTexts';
 import type { SubmitSignatures } from './useSubmitSignatures';
 
 export interface SessionSubmitOptions {
   readonly sessionId: string;
   readonly isConnected: boolean;
-  /** Names the session in the notice that may follow. */
-  readonly sessionLabel: string | null;
+  /** The session's date as the user sees it, for the notice that may follow. */
+  readonly dateLabel: string | null;
   /** The session's times and data as the screen shows them; null until they are read. */
   readonly contents: string | null;
   /** Null where notes aren't signed. */
@@ -64,9 +65,7 @@ const SIGNATURES_NOT_SAVED_TEXT =
 const INTERRUPTED_TEXT = 'The submit was interrupted on this device. Please tap Submit again.';
 const NOTE_LABEL = 'Session note';
 const DATA_LABEL = 'Recorded data';
-const CAREGIVER_SENT_TEXT = 'The caregiver’s signature is added to it.';
-const CAREGIVER_DROPPED_TEXT =
-  'Its note is another one than the caregiver has signed here, so that signature was not added.';
+const CAREGIVER_DROPPED_TEXT = 'This caregiver signature wasn’t saved.';
 
 const log = logger.child('SignAndSubmitSessionScreen');
 
@@ -125,12 +124,11 @@ async function submitOnce(
   options: SessionSubmitOptions,
   isSubmitted: { current: boolean },
 ): Promise<SignatureDeliveryState | 'elsewhere' | null> {
-  const checkAccount = guardCurrentConnectionGeneration();
   try {
     return await submitAndSign(options, isSubmitted);
   } catch (error) {
     if (!(error instanceof AlreadySubmittedError)) throw error;
-    await endSubmittedElsewhere(options, checkAccount);
+    await refuseSecondSubmit(options);
     return 'elsewhere';
   }
 }
@@ -153,7 +151,7 @@ async function submitAndSign(
   trackCommand(submitting);
   const stored = await submitting;
   if (!signatures || !stored) return 'delivered';
-  const outcome = await deliverSignatures(sessionId, stored.ids, options.sessionLabel);
+  const outcome = await deliverSignatures(sessionId, stored.ids, options.dateLabel);
   signatures.forget();
   signatures.audit.recorded(stored.drawn.caregiver?.capture ?? null);
   return outcome;
@@ -177,33 +175,18 @@ async function submitAndStore(
   return { ids: await storeSubmitSignatures(sessionId, drawn), drawn };
 }
 
-/** The provider has signed there; what a caregiver has signed for the same note here, nobody else has. */
-async function endSubmittedElsewhere(options: SessionSubmitOptions, checkAccount: () => void): Promise<void> {
-  const { sessionId, isConnected, signatures, sessionLabel, hasNoteChanged, hasDataChanged } = options;
+async function refuseSecondSubmit({ sessionId, signatures }: SessionSubmitOptions): Promise<void> {
   log.note('Sign & Submit: the session was submitted elsewhere');
-  const texts = ['This session was submitted in the meantime, from another tab or device.'];
+  const texts = [ALREADY_SUBMITTED_TEXT];
   if (signatures) {
-    const { caregiver = null } = drawnSignatures(signatures);
-    const isOtherNote =
-      caregiver !== null &&
-      ((isConnected && (await hasNoteChanged())) ||
-        (await hasOtherTimes(options)) ||
-        (isConnected && (await hasDataChanged())));
-    checkAccount();
-    const ids = await storeSubmitSignatures(sessionId, isOtherNote ? {} : { caregiver });
-    void deliverSignatures(sessionId, ids, sessionLabel);
+    if (signatures.isCaregiverSigned) texts.push(CAREGIVER_DROPPED_TEXT);
+    // Those that were kept beside this submit would go under the other one.
+    await storeSubmitSignatures(sessionId, {});
     signatures.forget();
-    signatures.audit.recorded(isOtherNote ? null : (caregiver?.capture ?? null));
-    if (caregiver) texts.push(isOtherNote ? CAREGIVER_DROPPED_TEXT : CAREGIVER_SENT_TEXT);
+    signatures.audit.recorded(null);
   }
   void useSessionsStore.getState().loadSessions();
   Alert.alert('Session Already Submitted', texts.join(' '));
-}
-
-async function hasOtherTimes({ sessionId, signatures }: SessionSubmitOptions): Promise<boolean> {
-  const sessions = useSessionsStore.getState();
-  await sessions.showStoredTimes(sessionId);
-  return timesOfNote(sessions.getSessionById(sessionId)) !== signatures?.times;
 }
 
 /** Shows what has changed, and asks to look at it. */

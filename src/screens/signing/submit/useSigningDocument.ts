@@ -5,7 +5,6 @@ import { useConnectivity } from '../../../components/hooks/useConnectivity';
 import { useDeadSessionState } from '../../../components/hooks/useDeadSessionState';
 import { fetchSessionNoteExport } from '../../../services/notes/fetchSessionNoteExport';
 import { readServerNoteText } from '../../../services/notes/readServerNoteText';
-import { takeServerNote } from '../../../services/notes/takeServerNote';
 import { syncService } from '../../../services/sync/syncService';
 import { settleWithin } from '../../../shared/time/waiting';
 import { waitForNoteUpload } from '../../sessions/details/noteUpload/waitForNoteUpload';
@@ -30,7 +29,8 @@ export interface SigningDocument {
 }
 
 const IDLE = { status: 'idle' } as const;
-const SYNC_CAP_MS = 15_000;
+/** No submit waits longer for what others have changed. */
+const CHANGES_CAP_MS = 15_000;
 
 /** For one session as long as it lives. `contents`: what this device knows of the session and the document tells, too. */
 export function useSigningDocument(sessionId: string, isEnabled: boolean, contents: string): SigningDocument {
@@ -94,17 +94,20 @@ export function useSigningDocument(sessionId: string, isEnabled: boolean, conten
       const shown = load.status === 'loaded' ? load.noteText : null;
       const current = shown === null ? null : await readServerNoteText(sessionId);
       if (current === null || current === shown) return false;
-      await takeServerNote(sessionId);
+      // What a submit keeps as signed is the copy on this device.
+      await settleWithin(syncOnce(), CHANGES_CAP_MS);
       setReloads((count) => count + 1);
       return true;
     },
     async bringChanges() {
-      if (load.status !== 'loaded') return;
-      const outcome = await settleNoteDocumentFetch(fetchSessionNoteExport(sessionId));
-      if (outcome.kind !== 'loaded' || prepareNoteDocumentHtml(outcome.html) === load.html) return;
-      await settleWithin(syncOnce(), SYNC_CAP_MS);
+      if (load.status === 'loaded') await settleWithin(syncUnlessShown(sessionId, load.html), CHANGES_CAP_MS);
     },
   };
+}
+
+async function syncUnlessShown(sessionId: string, html: string): Promise<void> {
+  const outcome = await settleNoteDocumentFetch(fetchSessionNoteExport(sessionId));
+  if (outcome.kind === 'loaded' && prepareNoteDocumentHtml(outcome.html) !== html) await syncOnce();
 }
 
 /** One that runs already may have read the session before it was changed. */

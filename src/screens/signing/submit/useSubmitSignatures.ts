@@ -1,4 +1,5 @@
 // The signatures that are drawn before a session is submitted: the provider's and a caregiver's.
+import { formatDate } from '../../../ground/dates/formatDates';
 import type { Session } from '../../../services/sessions/list/Session';
 import type { SignatureRequirement } from '../../../services/signing/signatureRequirements';
 import { collapseWhitespace } from '../../../shared/observations/observationNotes';
@@ -6,7 +7,6 @@ import { useSignatureCaptureAudit } from '../capture/useSignatureCaptureAudit';
 import { type SignatureDrawingControls, useSignatureDrawing } from '../capture/useSignatureDrawing';
 import { caregiverSignerState, useCaregiverSigners } from '../review/useCaregiverSigners';
 import { signaturePads } from './signatureRules';
-import { timesOfNote } from './submitTexts';
 
 export interface SubmitSignaturesOptions {
   readonly sessionId: string;
@@ -36,8 +36,6 @@ export function useSubmitSignatures(options: SubmitSignaturesOptions) {
   const isCaregiverSigned = isSigned('caregiver', caregiver);
   const signers = useCaregiverSigners(sessionId, caregiverKey, isEnabled && asksForCaregiver);
   return {
-    /** Those that were signed. */
-    times,
     provider,
     caregiver,
     isProviderSigned,
@@ -59,5 +57,11 @@ export function useSubmitSignatures(options: SubmitSignaturesOptions) {
     },
   };
 }
+
+/** When the session began and ended, to the minute, as its note tells it. */
+const timesOfNote = (session: Session | null): string =>
+  [session?.startDate, session?.endDate]
+    .map((time) => (time ? formatDate(time, 'yyyy-MM-dd HH:mm') : ''))
+    .join(' ');
 
 export type SubmitSignatures = ReturnType<typeof useSubmitSignatures>;
