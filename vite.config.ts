@@ -16,7 +16,7 @@ const EXTENSIONS = ['.web.tsx', '.web.ts', '.web.js', '.tsx', '.ts', '.mjs', '.j
 
 // The interface: one page, served by the host over its private scheme.
 export default defineConfig({
-  plugins: [react(), interfacePage()],
+  plugins: [react(), interfacePage(), memoryEngine()],
   base: './',
   resolve: {
     alias: [{ find: /^react-native$/, replacement: 'react-native-web' }],
@@ -65,6 +65,23 @@ function interfacePage(): Plugin {
       return page
         .replace("connect-src 'self'", `connect-src 'self' ${HOST_SOURCES}`)
         .replace("script-src 'self'", "script-src 'self' 'unsafe-inline'");
+    },
+  };
+}
+
+/** Puts the compiled module of the in-memory database where its script fetches it. */
+function memoryEngine(): Plugin {
+  const fileName = 'wasm/sql-wasm-browser.wasm';
+  const read = () => readFileSync('node_modules/sql.js/dist/sql-wasm-browser.wasm');
+  return {
+    name: 'memory-engine',
+    configureServer({ middlewares }) {
+      middlewares.use(`/${fileName}`, (_request, response) => {
+        response.setHeader('content-type', 'application/wasm').end(read());
+      });
+    },
+    generateBundle() {
+      this.emitFile({ type: 'asset', fileName, source: read() });
     },
   };
 }

@@ -4,11 +4,20 @@ import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
 import { loadCertificate } from '../../practice-server/certificate';
+import { PracticeDevice } from '../../practice-server/PracticeDevice';
+import { type DiscoveredEnv, environmentKeyFor } from '../../src/config/environmentKeys';
+import { deriveSessionSealKey, sealImage } from '../../src/database/files/sealedPayload';
+import { plainKeyForEnv } from '../../src/database/files/slotKeys';
+import { CLINICAL_TABLE_STATEMENTS } from '../../src/database/tables/clinicalSchema';
+import { combineGuids } from '../../src/ground/ids/ids';
 import { makeCertificate } from '../support/certificates';
+import { databaseImage } from '../support/database/databaseImages';
 import { queueLocalChange } from '../support/database/queueLocalChange';
 import { choosePin, expectAccessible, signIn, signInWithPin } from '../support/practiceUser';
 import type { DesktopApp } from '../support/window/desktopApp';
 import { startJourneyPerTest } from '../support/window/journey';
+
+const TRIAL = '7d3f0c52-9a41-4be6-8f27-1c5e0b9d6a38';
 
 const { server, launch, userDataDir } = await startJourneyPerTest();
 let app: DesktopApp;
@@ -21,6 +30,20 @@ const alert = (name: string) => app.page.getByRole('alertdialog', { name });
 const press = (name: string | RegExp) => app.page.getByRole('button', { name, exact: true }).click();
 const answer = (title: string, button: string) =>
   alert(title).getByRole('button', { name: button, exact: true }).click();
+
+/** Runs in the page. */
+function putIntoSlot({ slot, bytes }: { slot: string; bytes: number[] }): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const opening = indexedDB.open('brevan-vima-databases');
+    opening.onupgradeneeded = () => opening.result.createObjectStore('slots');
+    opening.onerror = () => reject(opening.error);
+    opening.onsuccess = () => {
+      const writing = opening.result.transaction('slots', 'readwrite');
+      writing.objectStore('slots').put(new Uint8Array(bytes), slot);
+      writing.oncomplete = () => resolve();
+    };
+  });
+}
 
 async function openManager() {
   await app.page.keyboard.press('Control+3');
@@ -128,6 +151,28 @@ test('the only environment of a person opens after a failed download, and stays 
   await page.getByRole('checkbox', { name: 'Sync North Practice to this device' }).click();
   await answer('Disconnect North Practice?', 'Disconnect');
   await page.getByText('Not on this device').waitFor();
+});
+
+test('a database that an earlier version sealed in the browser’s storage opens, and its unsent trial is sent', async () => {
+  const { page } = app;
+  const device = await PracticeDevice.signIn(server.url);
+  const { databaseKey } = await (await device.platform('/api/user/databaseKey')).json();
+  const dataPoint = combineGuids(server.ids['mia-trials'], server.ids['session-ready']);
+  const sql = `${CLINICAL_TABLE_STATEMENTS.join(';')};
+    CREATE TABLE __pending_changes (id TEXT PRIMARY KEY, tableName TEXT, recordId TEXT, operation TEXT, createdAt TEXT,
+      attempts INTEGER NOT NULL DEFAULT 0);
+    INSERT INTO msemr_observationcomponent (id, msemr_observation_id, kvt_sequence) VALUES ('${TRIAL}', '${dataPoint}', 6);
+    INSERT INTO __pending_changes VALUES ('1', 'msemr_observationcomponent', '${TRIAL}', 'create', '2026-01-05T09:00:00Z', 0)`;
+  const sealed = await sealImage(databaseImage({ sql }), await deriveSessionSealKey(databaseKey));
+  await page.evaluate(putIntoSlot, {
+    slot: plainKeyForEnv(environmentKeyFor(device.environment as DiscoveredEnv)),
+    bytes: [...sealed],
+  });
+
+  await signInWithPin(app, 'Ada Moss');
+  await expect
+    .poll(() => server.control.row('north', 'msemr_observationcomponent', TRIAL), { timeout: 60_000 })
+    .toMatchObject({ kvt_sequence: 6 });
 });
 
 test('work that has not reached the server holds the sign-out and the deletion of an account', async () => {

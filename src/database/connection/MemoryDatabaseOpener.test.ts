@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, it } from 'vitest';
+import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { installBrowserGlobals } from '../../../tests/support/browserGlobals';
 import { ACCOUNT_SCHEMA, databaseImage } from '../../../tests/support/database/databaseImages';
 import {
@@ -124,6 +124,17 @@ describe('an open that fails', () => {
     await expect(window.databaseService.initializeFromDownload()).rejects.toThrow('lacks core schema');
     expect(await held(PLAIN)).toBe(false);
   });
+});
+
+it('keeps what is stored, and says so, when the engine does not load', async () => {
+  vi.doMock('sql.js', () => ({ default: () => Promise.reject(new Error('fetching of the wasm failed')) }));
+  onTestFinished(() => void vi.doUnmock('sql.js'));
+  await own(BLOB, image());
+  await expect(window.databaseService.initializeFromDownload()).rejects.toMatchObject({
+    brevanOpenFailure: 'DATABASE_UNREADABLE',
+    brevanDataPreserved: true,
+  });
+  expect(await held(BLOB)).toBe(true);
 });
 
 it('builds an empty database only where nothing is stored and no key must be proved', async () => {

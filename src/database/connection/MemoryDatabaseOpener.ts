@@ -10,6 +10,7 @@ import { assertNoUnsyncedWork } from '../custody/unsyncedWork';
 import { moveAccountNamedSlotsLogged } from '../files/accountNamedSlots';
 import {
   createMemoryDatabase,
+  loadMemoryEngine,
   type MemoryDatabase,
   memoryRunner,
   openMemoryImage,
@@ -64,6 +65,8 @@ export class MemoryDatabaseOpener {
       );
     }
     await refuseSlotOfOthers(accountKey);
+    // Without it no stored copy could be read, and each would pass for a damaged one.
+    await loadMemoryEngine();
     const claim = await this.parts.legacy.claimLegacySlotsAtOpen(mayDelete);
 
     const download = await this.readReplayableDownload();

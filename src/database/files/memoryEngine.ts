@@ -2,7 +2,7 @@
 // holds a whole database in memory and reads and writes images in the standard SQLite file format.
 import type { Database, SqlValue as EngineValue, SqlJsStatic } from 'sql.js';
 import { errorText } from '../../ground/logger/errorMessage';
-import { openFailure } from '../base/openFailures';
+import { DATABASE_UNREADABLE, openFailure } from '../base/openFailures';
 import type { SqlRow, SqlRunner, SqlValue } from '../base/types';
 
 const ENGINE_PATH = '/wasm/';
@@ -18,10 +18,14 @@ export interface MemoryDatabase {
 
 let loading: Promise<SqlJsStatic> | null = null;
 
-function loadEngine(): Promise<SqlJsStatic> {
+/** Whoever waits for a stored database learns that it is still there. */
+export function loadMemoryEngine(): Promise<SqlJsStatic> {
   loading ??= startEngine().catch((error) => {
     loading = null;
-    throw error;
+    throw openFailure(`DATABASE_OPEN_FAILED: the in-memory engine did not load (${errorText(error)})`, {
+      brevanOpenFailure: DATABASE_UNREADABLE,
+      brevanDataPreserved: true,
+    });
   });
   return loading;
 }
@@ -38,13 +42,13 @@ function locateEngineFile(file: string, scriptDirectory: string): string {
 }
 
 export async function createMemoryDatabase(): Promise<MemoryDatabase> {
-  const engine = await loadEngine();
+  const engine = await loadMemoryEngine();
   return wrap(new engine.Database());
 }
 
 /** Opens the image of a SQLite file; bytes that are none fail as an open that cannot succeed. */
 export async function openMemoryImage(image: Uint8Array): Promise<MemoryDatabase> {
-  const engine = await loadEngine();
+  const engine = await loadMemoryEngine();
   let database: Database | undefined;
   try {
     database = new engine.Database(image);
