@@ -121,16 +121,19 @@ export class PracticeControl {
     this.world.moveClock(stampOffsetMs, todayOffsetDays);
   }
 
-  /** Expires every access token; makes refreshes fail with an error until it is null again. */
+  /** Expires every access token; makes refreshes fail with an error until it is null again; moves the person's name. */
   setTokens({
     expireAccess,
     refuseRefresh,
+    namesInAccessToken,
   }: {
     expireAccess?: boolean;
     refuseRefresh?: string | null;
+    namesInAccessToken?: boolean;
   }): void {
     if (expireAccess) this.world.tokens.expireAccessTokens();
     if (refuseRefresh !== undefined) this.world.tokens.refreshRefusal = refuseRefresh;
+    if (namesInAccessToken !== undefined) this.world.tokens.namesInAccessToken = namesInAccessToken;
   }
 
   setBehaviour(behaviour: { unvalidatedSubmit?: UnvalidatedSubmit; limitsMonths?: boolean }): void {

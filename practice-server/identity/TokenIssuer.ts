@@ -32,6 +32,8 @@ export interface Bearer {
 export class TokenIssuer {
   /** Error that the token endpoint answers to a refresh, or null. */
   refreshRefusal: string | null = null;
+  /** Some providers name the person in the access token alone. */
+  namesInAccessToken = false;
   private readonly codes = new Map<string, PendingCode>();
   private accessGeneration = 0;
 
@@ -44,6 +46,7 @@ export class TokenIssuer {
 
   reset(): void {
     this.refreshRefusal = null;
+    this.namesInAccessToken = false;
     this.codes.clear();
   }
 
@@ -67,8 +70,10 @@ export class TokenIssuer {
 
   async tokensFor(grant: Grant): Promise<Record<string, unknown>> {
     const { user, clientId, audience, scope, nonce, signInId } = grant;
-    const access = { sid: signInId, generation: this.accessGeneration, scope };
-    const identity = { email: user.email, email_verified: true, name: user.name, ...(nonce && { nonce }) };
+    const person = { email: user.email, email_verified: true, name: user.name };
+    const isInAccess = this.namesInAccessToken;
+    const access = { sid: signInId, generation: this.accessGeneration, scope, ...(isInAccess && person) };
+    const identity = { ...(!isInAccess && person), ...(nonce && { nonce }) };
     return {
       access_token: await this.sign(user, audience, access),
       id_token: await this.sign(user, clientId, identity),

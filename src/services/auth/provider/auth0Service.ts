@@ -15,6 +15,7 @@ import {
 } from '../credentials/credentialProbes';
 import { hasQuarantinedCredentials, purgeQuarantinedCredentials } from '../credentials/credentialQuarantine';
 import type { SessionCredentials } from '../credentials/SessionCredentials';
+import { identityEmailOf } from '../identity/identityEmailOf';
 import { Auth0ReauthRequiredError, Auth0TransientError } from '../identity/identityErrors';
 import { keystoreUnavailableCount } from './auth0SecureCache';
 import { clearSnapshot, isStale, runStrictClear } from './clearFence';
@@ -85,7 +86,7 @@ class Auth0Service {
       log.note('[login-probe] popup leg OK — building credentials');
       const credentials = await readCredentials(client, snapshot);
       probe.end('login OK');
-      noteProven(credentials.email);
+      noteProven(identityEmailOf(credentials.accessToken, credentials));
       return credentials;
     } catch (error) {
       const failure = explainSignInFailure(error);
@@ -244,7 +245,7 @@ class Auth0Service {
       const snapshot = clearSnapshot();
       await signInWithPopup(client, options, snapshot);
       const credentials = await readCredentials(client, snapshot);
-      noteProven(credentials.email);
+      noteProven(identityEmailOf(credentials.accessToken, credentials));
       return credentials;
     } catch (error) {
       throw explainSignInFailure(error);

@@ -18,12 +18,12 @@ import { launchHadNoEnvironmentChosen } from '../../../services/accounts/signIn/
 import { verifyEmailMessage, verifyEmailTargetOf } from '../../../services/accounts/signIn/verifyEmail';
 import { webColdStartAction } from '../../../services/accounts/signIn/webColdStartAction';
 import type { SessionCredentials } from '../../../services/auth/credentials/SessionCredentials';
+import { identityEmailOf } from '../../../services/auth/identity/identityEmailOf';
 import { SlotIdentityMismatchError } from '../../../services/auth/identity/identityErrors';
 import { normalizeEmail } from '../../../services/auth/identity/normalizeEmail';
 import { slotHeldByAnotherMessage } from '../../../services/auth/identity/slotMessages';
 import { jwtIsReadable } from '../../../services/auth/identity/tokenClaims';
 import { auth0Service } from '../../../services/auth/provider/auth0Service';
-import { identityEmailOf } from '../providerSignIn/identityEmailOf';
 import { readOwnerEmail } from '../readOwnerEmail';
 import type { Launch } from './Launch';
 

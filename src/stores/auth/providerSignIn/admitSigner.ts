@@ -27,10 +27,10 @@ import {
 } from '../../../services/accounts/signIn/verifyEmail';
 import { envDiscoveryService } from '../../../services/auth/discovery/envDiscoveryService';
 import { findAccountOwnedByOther } from '../../../services/auth/identity/accountOwners';
+import { identityEmailOf } from '../../../services/auth/identity/identityEmailOf';
 import { normalizeEmail } from '../../../services/auth/identity/normalizeEmail';
 import { clearBiometricCredential } from '../../../services/auth/unlock/biometricService';
 import type { AuthState } from '../AuthState';
-import { identityEmailOf } from './identityEmailOf';
 import { type Admission, endSignIn, type ProviderSignIn } from './ProviderSignIn';
 import { readDeviceAccounts } from './resetForgottenPin';
 

@@ -41,11 +41,11 @@ import { resumeCredentialStashSync } from '../../../services/auth/credentials/cr
 import type { SessionCredentials } from '../../../services/auth/credentials/SessionCredentials';
 import { envDiscoveryService } from '../../../services/auth/discovery/envDiscoveryService';
 import { findAccountOwnedByOther } from '../../../services/auth/identity/accountOwners';
+import { identityEmailOf } from '../../../services/auth/identity/identityEmailOf';
 import { normalizeEmail } from '../../../services/auth/identity/normalizeEmail';
 import { initialSyncService } from '../../../services/sync/initial/initialSyncService';
 import type { AuthStore, PresentEnvsOptions } from '../AuthState';
 import { useEnvPickerStore } from '../useEnvPickerStore';
-import { identityEmailOf } from './identityEmailOf';
 
 type Credentials = SessionCredentials | null | undefined;
 

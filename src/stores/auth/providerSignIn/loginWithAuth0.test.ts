@@ -30,3 +30,9 @@ it('goes on sending a person’s changes after a colleague has signed in who lef
   await window.syncService.sync();
   expect(await window.count('__pending_changes')).toBe(0);
 });
+
+it('lets somebody in whom only the access token names', async () => {
+  server.control.setTokens({ namesInAccessToken: true });
+  await window.signInFirst('pin', '2468');
+  expect(state()).toMatchObject({ isAuthenticated: true, userEmail: OWNER });
+});

@@ -33,6 +33,7 @@ import {
 } from '../../../services/accounts/signIn/verifyEmail';
 import { resetWrongPinCount } from '../../../services/accounts/signIn/wrongPins';
 import { trackSignInAfterDeadSession } from '../../../services/auth/identity/deadSessionSignIn';
+import { identityEmailOf } from '../../../services/auth/identity/identityEmailOf';
 import { Auth0TransientError } from '../../../services/auth/identity/identityErrors';
 import { normalizeEmail } from '../../../services/auth/identity/normalizeEmail';
 import { jwtIsReadable } from '../../../services/auth/identity/tokenClaims';
@@ -40,7 +41,6 @@ import { auth0Service } from '../../../services/auth/provider/auth0Service';
 import type { AuthStore, ProviderSignInOptions } from '../AuthState';
 import { admitSigner } from './admitSigner';
 import { discoverAndPresentEnvs } from './discoverAndPresentEnvs';
-import { identityEmailOf } from './identityEmailOf';
 import { endSignIn, type ProviderSignIn } from './ProviderSignIn';
 import { resetForgottenPin } from './resetForgottenPin';
 

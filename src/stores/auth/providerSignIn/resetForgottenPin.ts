@@ -19,9 +19,9 @@ import {
   persistDiscoveredEnvs,
   persistHiddenAccounts,
 } from '../../../services/accounts/signIn/storedAccounts';
+import { identityEmailOf } from '../../../services/auth/identity/identityEmailOf';
 import { normalizeEmail } from '../../../services/auth/identity/normalizeEmail';
 import { useEnvPickerStore } from '../useEnvPickerStore';
-import { identityEmailOf } from './identityEmailOf';
 import { type Admission, endSignIn, type ProviderSignIn } from './ProviderSignIn';
 
 const log = logger.child('AuthStore');
