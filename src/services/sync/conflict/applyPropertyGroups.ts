@@ -1,7 +1,6 @@
 // Decides conflicts group by group. The status of a session and its validation follow fixed rules; of any other group
 // the server's values win as soon as it changed one of them, save for the times that only this device has measured.
 
-import { idsEqual } from '../../../shared/ids/idsEqual';
 import { optionSetLabelForConflict } from './optionSetLabels';
 import type { PropertyConflict } from './PropertyConflict';
 import { MEASURED_TIMES, type PropertyGroupsProvider, propertyGroupsProvider } from './propertyGroups';
@@ -26,12 +25,10 @@ export function applyPropertyGroups(
   const open = conflicts.filter((conflict) => !conflict.handled);
   const isIn = (names: readonly string[]) => (conflict: PropertyConflict) =>
     names.includes(conflict.propertyName.toLowerCase());
-  const isColleagues = runsWithColleague(conflicts);
   for (const { groupName, propertyNames } of groups) {
     const members = open.filter(isIn(propertyNames));
-    const decision = isColleagues ? 'remote' : groupDecision(groupName, members);
-    for (const member of members)
-      decide([member], !isColleagues && isMeasuredHere(member) ? 'local' : decision);
+    const decision = groupDecision(groupName, members);
+    for (const member of members) decide([member], isMeasuredHere(member) ? 'local' : decision);
   }
   // Columns outside the groups have nothing to do with each other.
   const isGrouped = isIn(groups.flatMap(({ propertyNames }) => propertyNames));
@@ -57,18 +54,6 @@ export function statusConflictDirection(
     // The session was canceled before, and somebody here brought it back.
     (local === 'Scheduled' && remote === 'Canceled' && base === 'Canceled');
   return isLocalStronger ? 'local' : 'remote';
-}
-
-/** The office has given the session to somebody who is in the midst of it: an end from here would end it there. */
-function runsWithColleague(conflicts: readonly PropertyConflict[]): boolean {
-  const named = (column: string) =>
-    conflicts.find(({ propertyName }) => propertyName.toLowerCase() === column);
-  const provider = named('kvt_encounterpractitioner_id');
-  const [before, now] = [provider?.localValue, provider?.remoteValue].map((id) => String(id ?? ''));
-  const isGiven = Boolean(now) && !provider?.isLocalChanged && !idsEqual(before, now);
-  return (
-    isGiven && optionSetLabelForConflict('statuscode', named('statuscode')?.remoteValue) === 'InProgress'
-  );
 }
 
 function groupDecision(groupName: string, members: readonly PropertyConflict[]): Decision {

@@ -181,7 +181,6 @@ async function resolveAndSend(merge: Merge, mergedValues: SqlRow): Promise<Merge
     await recordMerge(merge, write.written);
   }
   if (write !== 'failed' && write.outcome === 'rowTaken') return 'ROW_TAKEN';
-  if (write !== 'failed' && write.outcome === 'decidedAnew') return 'RETRY_TRANSIENT';
   const version = versionOf(serverItem);
   if (version === null) {
     log.info(

@@ -49,43 +49,6 @@ describe.each(PUSH_PATHS)('through the %s', (path) => {
     expect(await window.queued()).toEqual([]);
   });
 
-  it('does not bring back what others emptied while their text was taken over the emptied one here', async () => {
-    const { databaseService } = window;
-    const id = window.id('mia-count');
-    await change('msemr_goal', id, { kvt_instructions: null });
-    window.changeElsewhere('msemr_goal', id, { kvt_instructions: 'Theirs' });
-    const getConflictBase = databaseService.getConflictBase.bind(databaseService);
-    vi.spyOn(databaseService, 'getConflictBase').mockImplementationOnce(async (table, rowId) => {
-      window.changeElsewhere('msemr_goal', id, { kvt_instructions: null });
-      return getConflictBase(table, rowId);
-    });
-    await window.push();
-    expect(window.remote('msemr_goal', id)).toMatchObject({ kvt_instructions: null });
-    expect(await window.local('msemr_goal', id)).toMatchObject({ kvt_instructions: null });
-  });
-
-  it('does not bring back what others emptied after the merged row could not be sent', async () => {
-    const { databaseService } = window;
-    const id = window.id('mia-count');
-    await change('msemr_goal', id, { kvt_instructions: null });
-    await window.push();
-    for (const text of ['Mine', null]) await change('msemr_goal', id, { kvt_instructions: text });
-    window.changeElsewhere('msemr_goal', id, { kvt_instructions: 'Theirs' });
-    const getConflictBase = databaseService.getConflictBase.bind(databaseService);
-    vi.spyOn(databaseService, 'getConflictBase').mockImplementationOnce((table, rowId) => {
-      server.control.addRule({ match: { table: 'msemr_goal', op: 'upsert' }, do: { status: 503 } });
-      return getConflictBase(table, rowId);
-    });
-    await window.push();
-    expect(await window.local('msemr_goal', id)).toMatchObject({ kvt_instructions: 'Theirs' });
-    expect(await window.queued()).not.toEqual([]);
-    server.control.removeRule();
-    window.changeElsewhere('msemr_goal', id, { kvt_instructions: null });
-    await window.push();
-    expect(window.remote('msemr_goal', id)).toMatchObject({ kvt_instructions: null });
-    expect(await window.local('msemr_goal', id)).toMatchObject({ kvt_instructions: null });
-  });
-
   it('takes the server value where both changed the same, and keeps a record of the other', async () => {
     const id = window.id('mia-count');
     await change('msemr_goal', id, { kvt_instructions: 'Mine' });
@@ -270,17 +233,15 @@ describe.each(PUSH_PATHS)('through the %s', (path) => {
   });
 
   it.each([
-    ['after a pull', ['after']],
-    ['after a pull of its own value', ['before']],
-    ['after a pull of both', ['before', 'after']],
+    ['without a pull', false],
+    ['after a pull of its own value', true],
   ])('keeps what others made of a change whose answer was lost, %s', async (_, pulls) => {
     const id = window.id('session-ready-note');
     await change('msemr_observation', id, { msemr_comment: 'First', msemr_valuestring: 'First' });
     server.control.addRule({ match: { table: 'msemr_observation', id }, times: 1, do: { drop: 'after' } });
     await window.push();
-    if (pulls.includes('before')) await window.pull();
+    if (pulls) await window.pull();
     window.changeElsewhere('msemr_observation', id, { msemr_valuestring: 'Theirs' });
-    if (pulls.includes('after')) await window.pull();
     vi.useFakeTimers({ toFake: ['Date'] });
     vi.setSystemTime(Date.now() + 5 * 60_000);
     await window.push();
@@ -289,28 +250,6 @@ describe.each(PUSH_PATHS)('through the %s', (path) => {
     expect(window.remote('msemr_observation', id)).toMatchObject(merged);
     expect(await window.local('msemr_observation', id)).toMatchObject(merged);
     expect(await window.queued()).toEqual([]);
-  });
-
-  it('takes a value for that of others although it was refused here before, and the answer lost', async () => {
-    const table = 'msemr_observation';
-    const id = window.id('session-ready-note');
-    await change(table, id, { msemr_comment: 'Calm' });
-    window.changeElsewhere(table, id, { msemr_comment: 'Tired' });
-    server.control.addRule({ match: { table, id }, times: 1, do: { drop: 'after' } });
-    await window.push();
-    // The same again meets the conflict, and what is made of it gets lost, too.
-    server.control.addRule({ match: { table, id, nth: 2 }, do: { drop: 'before' } });
-    await window.push();
-    expect(await window.local(table, id)).toMatchObject({ msemr_comment: 'Tired' });
-    server.control.removeRule();
-    window.changeElsewhere(table, id, { msemr_comment: 'Calm' });
-    await window.pull();
-    vi.useFakeTimers({ toFake: ['Date'] });
-    vi.setSystemTime(Date.now() + 5 * 60_000);
-    await window.push();
-    await window.pull();
-    expect(window.remote(table, id)).toMatchObject({ msemr_comment: 'Calm' });
-    expect(await window.local(table, id)).toMatchObject({ msemr_comment: 'Calm' });
   });
 
   it('keeps what was changed here after a request whose answer was lost, also once nothing remembers it', async () => {
@@ -329,46 +268,16 @@ describe.each(PUSH_PATHS)('through the %s', (path) => {
     expect(await window.local('msemr_observation', id)).toMatchObject({ msemr_comment: 'Second' });
   });
 
-  const whileResolving = (save: () => Promise<void>) => {
-    const { databaseService } = window;
-    const getConflictBase = databaseService.getConflictBase.bind(databaseService);
-    let hasSaved = false;
-    Object.assign(databaseService, {
-      getConflictBase: async (table: string, rowId: string) => {
-        if (!hasSaved) await save();
-        hasSaved = true;
-        return getConflictBase(table, rowId);
-      },
-    });
-  };
-
-  it('lets no session end before it begins when it is ended while the office’s move of it is taken over', async () => {
-    const id = window.id('session-today-1500');
-    await change('kvt_encounterassignment', id, { statuscode: 'InProgress' });
-    window.changeElsewhere('kvt_encounterassignment', id, {
-      kvt_periodstart: '2030-01-01T16:00:00.000Z',
-      kvt_periodend: '2030-01-01T17:00:00.000Z',
-    });
-    whileResolving(() =>
-      change('kvt_encounterassignment', id, {
-        statuscode: 'Incomplete',
-        kvt_periodend: '2030-01-01 15:40:00',
-        kvt_duration: 40,
-      }),
-    );
-    await window.push();
-    await window.push();
-    expect(await window.queued()).toEqual([]);
-    const moved = { kvt_periodstart: '2030-01-01 16:00:00', kvt_periodend: '2030-01-01 17:00:00' };
-    const session = { statuscode: 'Incomplete', kvt_duration: 60, ...moved };
-    expect(await window.local('kvt_encounterassignment', id)).toMatchObject(session);
-  });
-
   it('leaves what the user saves while a conflict is resolved', async () => {
+    const { databaseService } = window;
     const id = window.id('mia-count');
     await change('msemr_goal', id, { kvt_instructions: 'Mine' });
     window.changeElsewhere('msemr_goal', id, { msemr_name: 'Greets people' });
-    whileResolving(() => change('msemr_goal', id, { kvt_requiredmaterial: 'Cards', msemr_name: 'My name' }));
+    const getConflictBase = databaseService.getConflictBase.bind(databaseService);
+    vi.spyOn(databaseService, 'getConflictBase').mockImplementationOnce(async (table, rowId) => {
+      await change('msemr_goal', id, { kvt_requiredmaterial: 'Cards', msemr_name: 'My name' });
+      return getConflictBase(table, rowId);
+    });
     await window.push();
     expect(await window.local('msemr_goal', id)).toMatchObject({
       kvt_instructions: 'Mine',

@@ -34,10 +34,7 @@ export async function sendAgain(
 ): Promise<RetryOutcome> {
   const { change, context, hold } = attempt;
   const { tableName: table, recordId } = change;
-  if (sentRow) {
-    attempt.forgetRefusedSending();
-    await attempt.recordSending(sentRow);
-  }
+  if (sentRow) await attempt.recordSending(sentRow);
   if (!markPushHoldSent(hold)) return { kind: 'resolved', resolution: 'ROW_TAKEN' };
   let isAnswered = false;
   try {

@@ -10,8 +10,6 @@ import { noteWrittenRows } from '../cycle/pullCounters';
 import { isPushHoldActive } from '../push/order/pushHolds';
 import type { RowAttempt } from '../push/rows/RowAttempt';
 import { changedColumns, isQueueRowGone, readRow, writeConflictBase } from './localForm';
-import { mergeObservationState } from './mergeObservationState';
-import { columnsOfOneSide } from './propertyGroups';
 import { editOf, keepOwnNarrative } from './sessionNarrative';
 
 export type MergedWrite =
@@ -23,8 +21,6 @@ export type MergedWrite =
     }
   /** Another push has the row now. */
   | { outcome: 'rowTaken' }
-  /** The user has saved a part of what is decided together: it is to be decided again, with the row as it is now. */
-  | { outcome: 'decidedAnew' }
   /** The local row is gone. */
   | { outcome: 'rowGone' }
   /** A later push has settled the change. */
@@ -57,28 +53,10 @@ export async function writeMergedRow(
       results.push({ outcome: 'rowTaken' });
       return;
     }
-    const isSplit = columns.some(
-      (column) =>
-        (current[column] ?? null) !== (values[column] ?? null) &&
-        columnsOfOneSide(table, column).some(isSaved),
-    );
-    if (isSplit) {
-      results.push({ outcome: 'decidedAnew' });
-      return;
-    }
-    // A text may hold what several people added to it: what was saved since is one more such part.
-    const state =
-      VALUE_TEXT_COLUMN in savedMeanwhile
-        ? mergeObservationState(table, { local: current, server: values, base: readRowBefore })
-        : {};
-    const changes = {
-      ...Object.fromEntries(columns.map((column) => [column, values[column] ?? null])),
-      ...state,
-    };
-    const names = Object.keys(changes);
-    if (names.length > 0) {
+    const changes = Object.fromEntries(columns.map((column) => [column, values[column] ?? null]));
+    if (columns.length > 0) {
       await tx.executeSql(
-        `UPDATE ${quoteIdentifier(table)} SET ${names.map((column) => `${quoteIdentifier(column)} = ?`).join(', ')}
+        `UPDATE ${quoteIdentifier(table)} SET ${columns.map((column) => `${quoteIdentifier(column)} = ?`).join(', ')}
          WHERE id = ?`,
         [...Object.values(changes), recordId],
       );

@@ -7,9 +7,7 @@ import type { SqlRow, SqlTransaction } from '../../../../database/base/types';
 import { databaseService } from '../../../../database/databaseService';
 import { buildServerRowUpsert } from '../../../../database/tables/serverRowWriter';
 import { VALUE_TEXT_COLUMN } from '../../../../shared/observations/observationNotes';
-import type { ValueEquals } from '../../conflict/compareValues';
 import { changedColumns, serverRowToLocal, writeConflictBase } from '../../conflict/localForm';
-import { localFormEquals } from '../../conflict/localFormEquals';
 import { mergeObservationState } from '../../conflict/mergeObservationState';
 import { mergePulledRow } from '../../conflict/mergePulledRow';
 import { keyOf } from '../../conflict/rowFields';
@@ -73,44 +71,17 @@ async function mergeRow(tx: SqlTransaction, plan: PulledBatchPlan, row: QueuedRo
   const isDecidedHere = base !== null || (!dirtyFields && isFirstNarrative(table, local));
   const state = isDecidedHere ? mergeObservationState(table, { local, server: pulled, base, sent }) : {};
   for (const [column, value] of Object.entries(state)) merged[keyOf(merged, column) ?? column] = value;
-  const server = await serverRowToLocal(table, pulled);
-  const origins = base && 'id' in base ? originsOf(server, row, localFormEquals(table, columnTypes)) : null;
-  // What others made of a value from here is theirs. The push has to meet the conflict that tells.
-  if (origins && [...origins.values()].includes('madeOfOwn')) {
-    merged.version = local.version ?? null;
-    delete merged['@odata.etag'];
-  }
   const upsert = buildServerRowUpsert(table, merged, columnMap, columnTypes, undefined, keptOverNull);
   if (upsert) await tx.executeSql(upsert.sql, upsert.values);
   await keepOwnNarrative(tx, table, local, { dirtyFields, base });
   if (!base) return;
 
-  const taken = origins
-    ? takenValues(server, await serverRowToLocal(table, merged), origins, keptOverNull)
-    : {};
+  const server = await serverRowToLocal(table, pulled);
+  const taken =
+    'id' in base ? takenValues(server, await serverRowToLocal(table, merged), row, keptOverNull) : {};
   // It holds the server's text by now: what differs from that was added here.
   if (VALUE_TEXT_COLUMN in state) taken[VALUE_TEXT_COLUMN] = server[VALUE_TEXT_COLUMN] ?? null;
   await writeConflictBase(tx, table, id, { ...base, ...taken });
-}
-
-/** Where the server has a value from, of a column that was changed here. */
-type Origin = 'own' | 'madeOfOwn' | 'other';
-
-/** By column, for those that were changed here. A push whose answer got lost may have brought the server its value. */
-function originsOf(server: SqlRow, row: QueuedRow, equals: ValueEquals): Map<string, Origin> {
-  const { local, dirtyFields, base, sent } = row;
-  const origins = new Map<string, Origin>();
-  for (const field of dirtyFields ?? []) {
-    const column = keyOf(server, field);
-    if (column === undefined) continue;
-    const isSent = (value: unknown) =>
-      sent.some((values) => column in values && equals(column, values[column], value));
-    const [theirs, ours, before] = [server[column], local[column], base?.[column]];
-    if (equals(column, theirs, ours) || isSent(theirs)) origins.set(column, 'own');
-    else if (equals(column, theirs, before)) origins.set(column, 'other');
-    else origins.set(column, equals(column, ours, before) || isSent(ours) ? 'madeOfOwn' : 'other');
-  }
-  return origins;
 }
 
 /**
@@ -120,16 +91,14 @@ function originsOf(server: SqlRow, row: QueuedRow, equals: ValueEquals): Map<str
 function takenValues(
   server: SqlRow,
   merged: SqlRow,
-  origins: ReadonlyMap<string, Origin>,
+  { dirtyFields }: Pick<QueuedRow, 'dirtyFields'>,
   keptOverNull: ReadonlySet<string>,
 ): SqlRow {
+  const kept = new Set(['id', 'version', ...[...(dirtyFields ?? [])].map((field) => field.toLowerCase())]);
   return Object.fromEntries(
     Object.entries(server).filter(([column, value]) => {
       const name = column.toLowerCase();
-      if (name === 'id' || name === 'version') return false;
-      const origin = origins.get(column);
-      if (origin) return origin === 'own';
-      return merged[column] === value && !(value === null && keptOverNull.has(name));
+      return merged[column] === value && !kept.has(name) && !(value === null && keptOverNull.has(name));
     }),
   );
 }

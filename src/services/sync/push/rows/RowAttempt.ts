@@ -2,7 +2,6 @@
 
 import type { PendingChange, SqlRow } from '../../../../database/base/types';
 import { databaseService } from '../../../../database/databaseService';
-import { parseSentValues } from '../../../../database/queue/settlePendingChange';
 import { logger } from '../../../../ground/logger/logger';
 import { BREADCRUMB_ONLY } from '../../../../ground/logger/logRecord';
 import { SyncCancelledError } from '../../../../shared/calls/SyncCancelledError';
@@ -73,24 +72,6 @@ export class RowAttempt implements RowPush {
       if (error instanceof SyncCancelledError) throw error;
       log.warn('[sync] could not record what a push sends', error);
     }
-  }
-
-  /**
-   * The server has refused the last request: what it carried is no value of this device there, and neither is it from an
-   * earlier request whose answer got lost. The first sending of a new row stays, as it tells what was emptied since.
-   */
-  forgetRefusedSending(): void {
-    const { operation, sentValues } = this.change;
-    const sent = parseSentValues(sentValues);
-    const refused = sent.at(-1);
-    if (!refused || (operation === 'insert' && sent.length === 1)) return;
-    const withoutRefused = (values: SqlRow): SqlRow =>
-      Object.fromEntries(Object.entries(values).filter(([column, value]) => refused[column] !== value));
-    const earlier = sent
-      .slice(0, -1)
-      .map((values, index) => (operation === 'insert' && index === 0 ? values : withoutRefused(values)))
-      .filter((values) => Object.keys(values).length > 0);
-    this.change = { ...this.change, sentValues: earlier.length > 0 ? JSON.stringify(earlier) : null };
   }
 
   /** To be called right before the request; gives the result to end with when another push took the row. */
