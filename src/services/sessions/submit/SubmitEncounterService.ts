@@ -56,6 +56,8 @@ export const SUBMIT_ERROR_PREFIX = 'Cannot submit session: ';
 
 const NOT_SENT_REASON =
   'Your session could not be sent to your organization. Check your internet connection and try again.';
+const NOT_CHECKED_REASON =
+  'This session’s details could not be checked. Please try again, and contact support if it keeps happening.';
 const GIVEN_AWAY_REASON = `Your organization has given this session to somebody else. ${PROVIDER_ONLY_TEXT}`;
 const REST_PUSH_CAP_MS = 30_000;
 const SESSIONS = 'kvt_encounterassignment';
@@ -215,7 +217,7 @@ class SessionSubmit {
    * that was deleted here must not count there; answers may be held back by something that no waiting helps.
    */
   private async sendRest(): Promise<void> {
-    if (await hasWaitingDrive(this.id)) throw refusal(NOT_SENT_REASON);
+    if (await hasWaitingDrive(this.id)) throw refusal(NOT_CHECKED_REASON);
     if (isE2eSyncDisabled() || (await changesBesideSubmit(this.id)).size === 0) return;
     await pushSessionQueue(this.id, this.generation, { capMs: REST_PUSH_CAP_MS });
     this.checkGeneration();
@@ -293,9 +295,7 @@ function refusalReason({
   refusedByServer,
   versionConflict,
 }: DirectPushOutcome): string {
-  if (lookupCheckFailed) {
-    return 'This session’s details could not be checked. Please try again, and contact support if it keeps happening.';
-  }
+  if (lookupCheckFailed) return NOT_CHECKED_REASON;
   if (refusedByServer && !versionConflict) {
     return 'Your organization’s server did not accept this session. This is not a problem with your internet connection. Please contact support.';
   }

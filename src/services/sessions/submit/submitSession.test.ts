@@ -289,7 +289,7 @@ describe('a session', () => {
     const { oweFullRepull, clearOwedRepull } = await import('../../sync/pull/owed/owedRepulls');
     await window.databaseService.updateRecord(SESSIONS, sessionId, { kvt_mileage: 12.5 });
     await oweFullRepull([{ table: SESSIONS, awaitedColumn: null }]);
-    await expect(submit()).rejects.toThrow('could not be sent');
+    await expect(submit()).rejects.toThrow('This session’s details could not be checked.');
     await clearOwedRepull(SESSIONS);
     await submit();
     expect(window.remote(SESSIONS, sessionId)).toMatchObject({ kvt_mileage: 12.5, statuscode: 862590008 });
