@@ -22,7 +22,7 @@ let loading: Promise<SqlJsStatic> | null = null;
 export function loadMemoryEngine(): Promise<SqlJsStatic> {
   loading ??= startEngine().catch((error) => {
     loading = null;
-    throw openFailure(`DATABASE_OPEN_FAILED: the in-memory engine did not load (${errorText(error)})`, {
+    throw openFailure(`the in-memory engine did not load (${errorText(error)})`, {
       brevanOpenFailure: DATABASE_UNREADABLE,
       brevanDataPreserved: true,
     });
