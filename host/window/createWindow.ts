@@ -16,6 +16,8 @@ import { installContextMenu } from './contextMenu';
 import { offerToCloseWhileHanging } from './offerToClose';
 import { makeNavigationGuard, makePopupOpenHandler, makeWindowOpenHandler } from './windowSecurity';
 
+const CRASH_LOOP_MS = 60_000;
+
 export interface WindowOptions {
   BrowserWindow: BrowserWindowConstructor;
   Menu: MenuConstructor;
@@ -52,6 +54,7 @@ export function createWindow(options: WindowOptions): BrowserWindow {
   const { webContents } = window;
   options.quitFlush.guardWindow(window);
   offerToCloseWhileHanging(window, options);
+  reloadAfterCrash(webContents);
   installContextMenu(webContents, options);
   webContents.on('did-create-window', (child) => installContextMenu(child.webContents, options));
 
@@ -71,6 +74,16 @@ export function createWindow(options: WindowOptions): BrowserWindow {
   guardPopups(webContents, openExternal);
   webContents.on('will-navigate', makeNavigationGuard({ isOwnOrigin: options.isOwnOrigin, openExternal }));
   return window;
+}
+
+/** A page that dies again at once would go on dying: it is left to the person. */
+function reloadAfterCrash(webContents: WebContents): void {
+  let diedAt = Number.NEGATIVE_INFINITY;
+  webContents.on('render-process-gone', () => {
+    const now = performance.now();
+    if (now - diedAt > CRASH_LOOP_MS) webContents.reload();
+    diedAt = now;
+  });
 }
 
 /** Whatever a popup opens is a popup again. */

@@ -6,7 +6,8 @@ import { once } from 'node:events';
 import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, expect, onTestFinished, test } from 'vitest';
+import { chromium } from 'playwright-core';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { HostBridges } from '../../host/contract';
 import { findBrowser } from '../../host/framework/engine/findBrowser.mjs';
 import { launchDesktopApp, type RunningHost } from '../support/window/desktopApp';
@@ -57,6 +58,23 @@ test('a killed database worker is replaced, and its death reported by the next r
   const second = await launchDesktopApp({ userDataDir });
   running = second;
   await second.waitFor('report of the death', () => !existsSync(pendingFile));
+});
+
+test('a page whose process dies is loaded again by itself', async () => {
+  const app = await launchDesktopApp();
+  running = app;
+  await app.page.getByText('Sign In', { exact: true }).waitFor();
+  const tools = await app.page.context().newCDPSession(app.page);
+  const died = app.page.waitForEvent('crash');
+  tools.send('Page.crash').catch(() => {});
+  await died;
+  // A driver has no use for a page that it saw die, and finds none while it is dead.
+  const findPage = async () => {
+    const browser = await chromium.connectOverCDP(`http://127.0.0.1:${app.debugPort}`);
+    return browser.contexts()[0]?.pages()[0] ?? Promise.reject(new Error('No page lives'));
+  };
+  const page = await vi.waitFor(findPage, { timeout: 20_000, interval: 500 });
+  await page.getByText('Sign In', { exact: true }).waitFor();
 });
 
 test('the window opens also when the browser engine ends at once, as beside one that a crash has left', async () => {

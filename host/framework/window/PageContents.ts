@@ -295,6 +295,11 @@ export class PageContents extends EventEmitter<WebContentsEvents> implements Web
     let missed = 0;
     let isAsked = false;
     const ask = async () => {
+      if (this.crashed) {
+        missed = 0;
+        isAsked = false;
+        return;
+      }
       if (isAsked) {
         missed += 1;
         if (missed % PULSES_TO_NEXT_REPORT === PULSES_TO_REPORT) this.emit('unresponsive');
