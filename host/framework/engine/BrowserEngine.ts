@@ -120,10 +120,10 @@ export class BrowserEngine {
 
   private async launch(startArguments: string[]): Promise<ProtocolConnection> {
     const originPort = await this.originServer.listen();
-    const profileDir = this.profileDir();
+    let profileDir = this.profileDir();
     if (!this.isHeadless) {
       await endEarlierEngine(profileDir);
-      this.obstacle = secureStorageForStart(profileDir);
+      ({ profileDir, obstacle: this.obstacle } = secureStorageForStart(profileDir));
     }
     const first = launchBrowser({ profileDir, originPort, startArguments });
     return this.connect(first).catch(async (error) => {

@@ -3,6 +3,7 @@
 // doesn't run, and is back in its place at the next.
 
 import fs from 'node:fs';
+import os from 'node:os';
 import path from 'node:path';
 
 /** More than the engine writes as it opens its storage. */
@@ -14,8 +15,15 @@ const STORAGE = path.join('Default', 'Local Storage');
 /** A file in the profile whose only use is to be deleted when there is no other space. */
 export const DISK_RESERVE = 'disk-reserve';
 
-/** To be called before the engine starts. Gives the system's code for why the folder takes no data; null when it does. */
-export function secureStorageForStart(profileDir: string): string | null {
+export interface EngineStart {
+  /** Where to start the engine. */
+  readonly profileDir: string;
+  /** The system's code for why the application's folder takes no data; null when it does. */
+  readonly obstacle: string | null;
+}
+
+/** To be called before the engine starts. */
+export function secureStorageForStart(profileDir: string): EngineStart {
   const storage = path.join(profileDir, STORAGE);
   const aside = `${storage} aside`;
   if (fs.existsSync(aside)) {
@@ -23,13 +31,19 @@ export function secureStorageForStart(profileDir: string): string | null {
     fs.renameSync(aside, storage);
   }
   let obstacle = findObstacle(profileDir);
+  if (obstacle && !isFull(obstacle)) {
+    // In a folder that refuses every change the engine doesn't start at all.
+    return { profileDir: fs.mkdtempSync(path.join(os.tmpdir(), 'vima-')), obstacle };
+  }
   if (obstacle) {
     fs.rmSync(path.join(profileDir, DISK_RESERVE), { force: true });
     obstacle = findObstacle(profileDir);
   }
   if (obstacle && fs.existsSync(storage)) fs.renameSync(storage, aside);
-  return obstacle;
+  return { profileDir, obstacle };
 }
+
+const isFull = (code: string): boolean => code === 'ENOSPC' || code === 'EDQUOT';
 
 function findObstacle(dir: string): string | null {
   const trial = path.join(dir, 'room-for-storage');
@@ -51,8 +65,7 @@ function findObstacle(dir: string): string | null {
 
 /** The page that shows in the application's place. */
 export function describeObstacle(code: string): string {
-  const isFull = code === 'ENOSPC' || code === 'EDQUOT';
-  const [title, reason] = isFull
+  const [title, reason] = isFull(code)
     ? ['Your device is full', 'Vima needs some free space to start. Delete what you no longer need']
     : [
         "Vima can't start",

@@ -45,6 +45,14 @@ test('a folder that other users of the machine could enter is closed to them', (
   expect(fs.statSync(open).mode & 0o077).toBe(0);
 });
 
+test('the application starts where its folder takes no data, to say so in its window', () => {
+  const remove = vi.spyOn(fs, 'rmSync').mockImplementation(() => {
+    throw new Error('EROFS: read-only file system');
+  });
+  expect(new InstanceLock(path.join(dir, 'readOnly'), () => {}).request()).toBe(true);
+  remove.mockRestore();
+});
+
 test('the application starts where the system watches no more folders', () => {
   const watch = vi.spyOn(fs, 'watch').mockImplementation(() => {
     throw new Error('ENOSPC: System limit for number of file watchers reached');

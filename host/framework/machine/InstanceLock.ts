@@ -38,7 +38,12 @@ export class InstanceLock {
       return false;
     }
     this.held = database;
-    this.watchLaunches();
+    try {
+      this.watchLaunches();
+    } catch (error) {
+      // A folder that takes no data is told of in the window.
+      console.error('[instance-lock]', (error as Error).message);
+    }
     return true;
   }
 
