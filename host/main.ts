@@ -61,10 +61,7 @@ const DEBUGGING_SWITCH = /^--(inspect|debug|remote-debugging)/;
 const { isPackaged } = app;
 const environment = resolveHostEnvironment(isPackaged, process.env);
 if (isPackaged) refuseDebugging(process.execArgv, process.argv, process.env);
-if (!acquireInstanceLock({ requestLock: () => app.requestSingleInstanceLock() }).acquired) {
-  console.log('Vima is open already, and its window comes to the front.');
-  app.exit(0);
-}
+if (!acquireInstanceLock({ requestLock: () => app.requestSingleInstanceLock() }).acquired) app.exit(0);
 
 app.on('second-instance', () => {
   const [window] = appWindows();
