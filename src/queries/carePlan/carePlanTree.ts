@@ -29,6 +29,7 @@ import {
   type TargetConfigColumns,
 } from '../targets/targetStatus';
 import { type CarePlanTimeFrame, carePlanBucketSql } from './carePlanTimeFrame';
+import { isMatchedAbcObjectiveSql } from './objectives';
 
 export interface CarePlanGroupRow {
   readonly type: 'groupHeader';
@@ -136,7 +137,7 @@ export async function loadCarePlanTree(
 
 function readBehaviors(learnerId: string, scope: CarePlanScope, condition: string): Promise<BehaviorRow[]> {
   return readPlans<BehaviorRow>(learnerId, scope, {
-    condition,
+    condition: `${condition} AND (g.id IS NULL OR NOT ${isMatchedAbcObjectiveSql('cp.id')})`,
     fields: BEHAVIOR_CONFIG_SQL.fields,
     isCategorySystem: behaviorCodeSystemSql('cs'),
     order: 'planName COLLATE NOCASE, targetName COLLATE NOCASE',

@@ -1,8 +1,10 @@
 // The objectives of a learner's behaviours as their screens show them: those of one behaviour, and one with its place in the
 // care plan.
+import { BEHAVIOR_FOM_ABC_OBSERVATION_ID, RAW_LIFECYCLE_STATUS } from '../../config/clinicalIds';
 import { databaseService } from '../../database/databaseService';
 import type { MeasureForm } from '../../shared/measures/Measure';
 import type { GoalStatus } from '../../shared/targets/goalStatus';
+import { sqlQuote } from '../../shared/text/sqlText';
 import {
   BEHAVIOR_CONFIG_SQL,
   behaviorFomCodesSql,
@@ -41,6 +43,25 @@ export interface ObjectiveRecord {
 type ObjectiveColumns = LifecycleColumns &
   BehaviorConfigColumns & { goalId: string | null; goalName: string | null };
 
+/** The objective under the alias is measured by ABC observations. */
+export const isAbcObjectiveSql = (alias: string): string =>
+  `EXISTS (SELECT 1 FROM kvtemr_goaltarget measured WHERE measured.kvtemr_goalid_id = ${alias}.id
+     AND lower(measured.kvtemr_measure_id) = ${sqlQuote(BEHAVIOR_FOM_ABC_OBSERVATION_ID)})`;
+
+/** Of several ABC objectives `g` of a behaviour, the one on which its observations are recorded comes first. */
+export const ABC_OBJECTIVE_ORDER_SQL = `${TARGET_LIFECYCLE_STATUS_SQL} = '${RAW_LIFECYCLE_STATUS.Cancelled}',
+  g.CreatedAt, g.id`;
+
+/**
+ * The objective `g` came with a captured behaviour that was matched to this one. Its observations are shown with those of the
+ * behaviour's own ABC objective. Needs the newest activity `gla_latest`.
+ */
+export const isMatchedAbcObjectiveSql = (behaviorId: string): string =>
+  `(${LATEST_LIFECYCLE_STATUS_SQL} = '${RAW_LIFECYCLE_STATUS.Cancelled}' AND ${isAbcObjectiveSql('g')} AND g.id <> (
+     SELECT g.id FROM msemr_careplangoal place JOIN msemr_goal g ON g.id = place.kvtemr_goal_id
+     WHERE place.msemr_careplan_id = ${behaviorId} AND ${isAbcObjectiveSql('g')}
+     ORDER BY ${ABC_OBJECTIVE_ORDER_SQL} LIMIT 1))`;
+
 /** By name. */
 export async function listBehaviorObjectives(behaviorId: string): Promise<BehaviorObjectiveRow[]> {
   const rows = await databaseService.executeSql<ObjectiveColumns>(
@@ -48,8 +69,9 @@ export async function listBehaviorObjectives(behaviorId: string): Promise<Behavi
        ${LATEST_ACHIEVEMENT_STATUS_COLUMN} AS achievementStatusId, ${BEHAVIOR_CONFIG_SQL.fields}
      FROM msemr_goal g ${LATEST_LIFECYCLE_JOIN_SQL} ${BEHAVIOR_CONFIG_SQL.joins}
      WHERE g.id IN (SELECT kvtemr_goal_id FROM msemr_careplangoal WHERE msemr_careplan_id = ?)
+       AND NOT ${isMatchedAbcObjectiveSql('?')}
      ORDER BY g.msemr_name COLLATE NOCASE, g.id`,
-    [behaviorId],
+    [behaviorId, behaviorId],
   );
   return rows.map((row) => ({
     id: row.goalId ?? '',

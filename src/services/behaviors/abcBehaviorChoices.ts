@@ -3,6 +3,7 @@ import { BEHAVIOR_FOM_ABC_OBSERVATION_ID, RAW_LIFECYCLE_STATUS } from '../../con
 import { CODE_SYSTEM_URLS } from '../../config/codeSystems';
 import { IN_ID_LIST, idList } from '../../database/base/idList';
 import { databaseService } from '../../database/databaseService';
+import { ABC_OBJECTIVE_ORDER_SQL, isAbcObjectiveSql } from '../../queries/carePlan/objectives';
 import {
   behaviorCodeSystemSql,
   behaviorFomCodesSql,
@@ -13,7 +14,6 @@ import {
   TARGET_LIFECYCLE_STATUS_SQL,
 } from '../../queries/clinicalSql';
 import { conceptLabelSql } from '../../queries/codeSystems';
-import { ABC_OBJECTIVE_ORDER_SQL, isAbcObjectiveSql } from './abcObjectives';
 import { IS_QUEUED_FOR_REVIEW_SQL } from './abcReviewItems';
 
 export interface AbcBehaviorChoice {

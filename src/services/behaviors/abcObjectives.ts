@@ -1,10 +1,10 @@
 // The objective on which the ABC observations of a behaviour are recorded. The first observation creates it, and with it
 // a behaviour that was named on the spot.
-import { BEHAVIOR_FOM_ABC_OBSERVATION_ID, RAW_LIFECYCLE_STATUS } from '../../config/clinicalIds';
+import { BEHAVIOR_FOM_ABC_OBSERVATION_ID } from '../../config/clinicalIds';
 import { ABC_OBSERVATION_OBJECTIVE_NAME } from '../../config/codeSystems';
 import type { SqlRunner } from '../../database/base/types';
 import { databaseService } from '../../database/databaseService';
-import { TARGET_LIFECYCLE_STATUS_SQL } from '../../queries/clinicalSql';
+import { ABC_OBJECTIVE_ORDER_SQL, isAbcObjectiveSql } from '../../queries/carePlan/objectives';
 import { getEpisodeOfCareIdForPatient } from '../../queries/learners/authorizations';
 import {
   listCareTeamPractitionerIdsForCarePlan,
@@ -33,15 +33,6 @@ export type AbcObservationTarget =
       readonly episodeOfCareId: string | null;
     }
   | { readonly behaviorId: string; readonly patch?: TypedBehaviorPatch | null };
-
-/** The objective under the alias is measured by ABC observations. */
-export const isAbcObjectiveSql = (alias: string): string =>
-  `EXISTS (SELECT 1 FROM kvtemr_goaltarget measured WHERE measured.kvtemr_goalid_id = ${alias}.id
-     AND lower(measured.kvtemr_measure_id) = ${sqlQuote(BEHAVIOR_FOM_ABC_OBSERVATION_ID)})`;
-
-/** Of several ABC objectives `g` of a behaviour, the one on which its observations are recorded comes first. */
-export const ABC_OBJECTIVE_ORDER_SQL = `${TARGET_LIFECYCLE_STATUS_SQL} = '${RAW_LIFECYCLE_STATUS.Cancelled}',
-  g.CreatedAt, g.id`;
 
 /**
  * Its rows come from the server one by one: while only the objective is here, its derived id tells whose it is, and its

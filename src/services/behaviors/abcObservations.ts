@@ -1,6 +1,8 @@
 // Reads ABC observations: what happened around a behaviour. Each is an observation of the behaviour's ABC objective, with
 // one component for every option that was chosen.
-import { hasObservationStatusSql } from '../../queries/clinicalSql';
+import { RAW_LIFECYCLE_STATUS } from '../../config/clinicalIds';
+import { isAbcObjectiveSql } from '../../queries/carePlan/objectives';
+import { hasObservationStatusSql, TARGET_LIFECYCLE_STATUS_SQL } from '../../queries/clinicalSql';
 import {
   type AbcReportingRow,
   type AbcSectionKind,
@@ -77,10 +79,20 @@ export async function getAbcObservation(observationId: string): Promise<AbcObser
   };
 }
 
+/**
+ * The observation belongs to the ABC objective, or to one that was matched to the same behaviour: those of submitted sessions
+ * can't be moved.
+ */
+const IS_OF_OBJECTIVE = `o.kvt_target_id IN (SELECT ? UNION
+  SELECT g.id FROM msemr_careplangoal own JOIN msemr_careplangoal place ON place.msemr_careplan_id = own.msemr_careplan_id
+  JOIN msemr_goal g ON g.id = place.kvtemr_goal_id
+  WHERE own.kvtemr_goal_id = ? AND ${isAbcObjectiveSql('g')}
+    AND ${TARGET_LIFECYCLE_STATUS_SQL} = '${RAW_LIFECYCLE_STATUS.Cancelled}')`;
+
 /** Finished observations only. */
 export async function listAbcReportRows(goalId: string): Promise<AbcReportRow[]> {
-  const condition = `o.kvt_target_id = ? AND ${hasObservationStatusSql('o', 'final')}`;
-  return (await readAbcRows(condition, [goalId])).map(
+  const condition = `${IS_OF_OBJECTIVE} AND ${hasObservationStatusSql('o', 'final')}`;
+  return (await readAbcRows(condition, [goalId, goalId])).map(
     ({ goalId: _goalId, componentId, behaviorName, isPreliminary, isFinal, ...row }) => row,
   );
 }
@@ -90,7 +102,7 @@ export async function listAbcObservationHistory(goalId: string): Promise<AbcHist
   const effectiveAt = 'o.msemr_effectivetypedatetime';
   // The comparable form ends with the second; the stored text tells the order within it.
   const order = `${sqlUtcDateTimeExpr(effectiveAt)} DESC, ${effectiveAt} DESC`;
-  const rows = await readAbcRows('o.kvt_target_id = ?', [goalId], order);
+  const rows = await readAbcRows(IS_OF_OBJECTIVE, [goalId, goalId], order);
   return groupByObservation(rows).map((group) => {
     const { observationId, effectiveAtIso, performerName, comment, isFinal, isManualEntry } = group[0];
     const selections = group

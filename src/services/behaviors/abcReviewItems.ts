@@ -4,6 +4,7 @@ import { RAW_LIFECYCLE_STATUS } from '../../config/clinicalIds';
 import { inAnyCaseSql } from '../../database/base/idList';
 import type { SqlRunner } from '../../database/base/types';
 import { databaseService } from '../../database/databaseService';
+import { isAbcObjectiveSql } from '../../queries/carePlan/objectives';
 import {
   CARE_TEAM_PARTICIPANT_ACTIVE_SQL,
   carePlanScopeParams,
@@ -14,7 +15,6 @@ import {
 } from '../../queries/clinicalSql';
 import { CARE_TEAM_LEARNERS_FROM, IS_PRACTITIONER, todayBounds } from '../../queries/learners/learners';
 import { sqlUtcDateTimeExpr } from '../../shared/time/dates';
-import { isAbcObjectiveSql } from './abcObjectives';
 import { abcObservedAt, isAbcObservationSql } from './abcRows';
 import { isCategorizedBehaviorSql } from './behaviorPlans';
 

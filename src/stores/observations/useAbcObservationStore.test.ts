@@ -3,8 +3,8 @@ import { setUpClinicalDb } from '../../../tests/support/database/clinicalDb';
 import { databaseService } from '../../database/databaseService';
 import { featureFlagService } from '../../ground/flags/featureFlagService';
 import { resetAllStores } from '../../ground/platform/StoreResetRegistry';
-import { listBehaviorObjectives } from '../../queries/carePlan/objectives';
 import { deleteTarget } from '../../queries/targets/targets';
+import { listAbcObservationHistory } from '../../services/behaviors/abcObservations';
 import { fetchAbcReviewItems, isAbcReviewPending } from '../../services/behaviors/abcReviewItems';
 import { type AbcEvent, useAbcObservationStore } from './useAbcObservationStore';
 
@@ -180,8 +180,8 @@ describe('the review of a captured behaviour', () => {
     );
     const changes = await clinical.queuedChanges();
     expect(changes.some(({ recordId }) => recordId === submitted.observationId)).toBe(false);
-    const objectives = await listBehaviorObjectives(clinical.id('mia-throwing'));
-    expect(objectives.map(({ id }) => id)).toContain(captured);
+    const shown = await listAbcObservationHistory(clinical.id('mia-throwing-abc'));
+    expect(shown.map(({ observationId }) => observationId)).toContain(submitted.observationId);
     // New observations of the behaviour go where they went before.
     expect(await store().resolveAbcObjective(clinical.id('mia-throwing'))).toBe(
       clinical.id('mia-throwing-abc'),

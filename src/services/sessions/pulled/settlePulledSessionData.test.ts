@@ -6,13 +6,9 @@ import { TA_NO_ID, TA_YES_ID } from '../../../config/taskAnalysis';
 import { connectionGenerations } from '../../../database/base/connectionGeneration';
 import { watchDeliveries } from '../../../database/base/deliveryWatch';
 import { databaseService } from '../../../database/databaseService';
-import { combineGuids, generateId } from '../../../ground/ids/ids';
+import { combineGuids } from '../../../ground/ids/ids';
 import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 import { refusedRowKey } from '../../../queries/refusedRows';
-import { changeTargetPhase } from '../../../queries/targets/targetPhases';
-import { saveAbcObservationWithObjective } from '../../behaviors/abcObjectives';
-import { resolveCapturedObjective } from '../../behaviors/resolveCapturedObjective';
-import { saveAbcObservation } from '../../behaviors/saveAbcObservation';
 import { rescoreManualDataPoints } from '../../observations/manualEntries/rescoreManualDataPoints';
 import { entryPlaceId } from '../../observations/manualEntries/writeDataPointEntries';
 import { enqueueDataCollectionWrite } from '../../observations/persistence/dataCollectionWrites';
@@ -20,6 +16,7 @@ import { backdatedSyncCheckpointKey } from '../../sync/backfill/backfillCheckpoi
 import { primePull } from '../../sync/pull/primePull';
 import { applyPulledBatch } from '../../sync/pull/writes/applyPulledBatch';
 import { planPulledBatch } from '../../sync/pull/writes/planPulledBatch';
+import { clearDroppedClinicalData, readDroppedClinicalDataFlag } from '../../sync/status/droppedClinicalData';
 import { connectSync } from '../../sync/syncParts';
 import { syncService } from '../../sync/syncService';
 import { readPulledData } from './pulledDataNotes';
@@ -89,6 +86,30 @@ describe('a summary that another device has deleted', () => {
     await settlePulledSessionData();
     expect(await summary('mia-trials')).toBeUndefined();
     expect(await clinical.queued()).toEqual([]);
+  });
+});
+
+describe('a target that a colleague has removed', () => {
+  const targetId = () => clinical.id('mia-trials');
+  beforeEach(clearDroppedClinicalData);
+
+  it.each([
+    ['is told of with data that were recorded here in an open session', true, ''],
+    [
+      'is gone silently after the submit',
+      false,
+      "UPDATE kvt_encounterassignment SET statuscode = 'Submitted'",
+    ],
+    [
+      'is gone silently with data of others',
+      false,
+      "UPDATE msemr_observation SET kvt_performer_id = 'other'",
+    ],
+  ])('%s', async (_case, isTold, change) => {
+    if (change) await clinical.rows(change);
+    await pull('msemr_goal', { id: targetId(), deleted: true });
+    expect(await clinical.rows('SELECT id FROM msemr_goal WHERE id = ?', targetId())).toEqual([]);
+    expect(await readDroppedClinicalDataFlag()).toBe(isTold);
   });
 });
 
@@ -298,56 +319,5 @@ describe('a data point that was corrected by hand on two devices', () => {
     });
     await rescored;
     expect(await trials()).toEqual([2, 2]);
-  });
-});
-
-describe('an ABC observation that a supervisor did not know while matching its behavior to another', () => {
-  const observe = async (observationId: string, goalId: string | null, performer = 'clinician') => {
-    const input = {
-      observationId,
-      encounterServiceId: clinical.id(SESSION),
-      patientId: clinical.id('mia'),
-      performerId: clinical.id(performer),
-      effectiveAtIso: '2030-06-01T10:00:00.000Z',
-      comment: null,
-      selections: [],
-      finished: true,
-      generateIdFn: generateId,
-    };
-    if (goalId) {
-      await saveAbcObservation({ ...input, goalId });
-      return goalId;
-    }
-    const behavior = { newBehavior: 'spits', name: 'Spits', description: null, episodeOfCareId: null };
-    const patientId = clinical.id('mia');
-    return (await saveAbcObservationWithObjective(input, { ...behavior, patientId })).goalId;
-  };
-  const goalOf = async (id: string) =>
-    (await clinical.rows('SELECT kvt_target_id AS goalId FROM msemr_observation WHERE id = ?', id))[0]
-      ?.goalId;
-
-  it('follows the others there, from the device of whoever made it', async () => {
-    const captured = await observe('known', null);
-    await resolveCapturedObjective(captured, clinical.id('mia-throwing'));
-    await observe('late', captured);
-    await observe('of a colleague', captured, 'supervisor');
-    await settlePulledSessionData();
-    expect(await Promise.all(['known', 'late', 'of a colleague'].map(goalOf))).toEqual([
-      clinical.id('mia-throwing-abc'),
-      clinical.id('mia-throwing-abc'),
-      captured,
-    ]);
-  });
-
-  it('stays where it is after a dismissal, and in a submitted session', async () => {
-    const captured = await observe('seen', null);
-    await changeTargetPhase(captured, 'Cancelled');
-    await settlePulledSessionData();
-    expect(await goalOf('seen')).toBe(captured);
-    await resolveCapturedObjective(captured, clinical.id('mia-throwing'));
-    await observe('late', captured);
-    await clinical.rows("UPDATE kvt_encounterassignment SET statuscode = 'Submitted'");
-    await settlePulledSessionData();
-    expect(await goalOf('late')).toBe(captured);
   });
 });

@@ -15,7 +15,6 @@ import { idsEqual } from '../../../shared/ids/idsEqual';
 import { sqlLowerIn, withOptionSetCodes } from '../../../shared/text/sqlText';
 import { sqlNormalizedDateTimeExpr, sqlUtcDateTimeExpr, toSqlUtcDateTime } from '../../../shared/time/dates';
 import { mayWrite } from '../../accounts/records/whoIsHere';
-import { joinLateObservations } from '../../behaviors/joinLateObservations';
 import { rescoreManualDataPoints } from '../../observations/manualEntries/rescoreManualDataPoints';
 import { completeAnsweredTrials } from '../../observations/persistence/completeAnsweredTrials';
 import { enqueueDataCollectionWrite } from '../../observations/persistence/dataCollectionWrites';
@@ -36,6 +35,7 @@ import {
   noteDeletedObservations,
   readPulledData,
 } from './pulledDataNotes';
+import { tellOfRemovedTargets } from './tellOfRemovedTargets';
 
 const ENDED = ['Incomplete', 'ReadytoSubmit'];
 const OPEN = ['Scheduled', 'InProgress', ...ENDED];
@@ -44,6 +44,7 @@ const log = logger.child('SessionData');
 
 /** To be called for every table: of most rows nothing follows. */
 export async function notePulledSessionData({ table, ids, isGoing }: PulledRowIds): Promise<void> {
+  if (isGoing && table === 'msemr_goal') await tellOfRemovedTargets(ids);
   if (isGoing && table === 'msemr_observation') await noteDeletedObservations(ids);
   await noteChangedObservations(table, ids);
   if (!isGoing && table === 'msemr_observationcomponent') await replaceSplitEntries(ids);
@@ -56,7 +57,6 @@ export async function settlePulledSessionData(): Promise<void> {
   if (!userId || !mayWrite() || isRecordedDataInPart()) return;
   const assertSameConnection = guardCurrentConnectionGeneration();
   try {
-    await joinLateObservations(userId);
     // A write, even of nothing, has screens read their lists again.
     if (!(await hasPulledData())) return;
     // From these nothing follows, and a download of history brings tens of thousands: recording would wait for them.
