@@ -88,25 +88,20 @@ test('a check that takes long says that it runs, and an end without a word leave
   expect(screen.queryByLabelText('Signing in')).toBeNull();
 });
 
-test('no way past the PIN takes an unsaved form along without a question', async () => {
+test('the ways past the PIN ask nothing, also while a form is not saved', () => {
   const alerts = catchAlerts();
   const ways = { signInWithPasswordFromLock: vi.fn(), forgotPin: vi.fn() };
   act(() => useAuthStore.setState(ways));
   cleanup();
   show();
   const saved = holdUnsavedForm();
-  for (const [button, way] of [
-    ['unlock-use-password-button', ways.signInWithPasswordFromLock],
-    ['forgot-pin-button', ways.forgotPin],
-  ] as const) {
+  for (const button of ['unlock-use-password-button', 'forgot-pin-button']) {
     fireEvent.click(screen.getByTestId(button));
-    expect(way).not.toHaveBeenCalled();
-    await alerts.press('Leave');
-    expect(way).toHaveBeenCalledOnce();
   }
   saved();
-  fireEvent.click(screen.getByTestId('forgot-pin-button'));
-  expect([ways.forgotPin.mock.calls.length, alerts.count()]).toEqual([2, 0]);
+  expect(ways.signInWithPasswordFromLock).toHaveBeenCalledOnce();
+  expect(ways.forgotPin).toHaveBeenCalledOnce();
+  expect(alerts.count()).toBe(0);
   vi.restoreAllMocks();
 });
 

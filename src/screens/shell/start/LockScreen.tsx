@@ -20,7 +20,6 @@ import { ScreenIntro } from '../../signIn/ScreenIntro';
 import { TextButton } from '../../signIn/TextButton';
 import { AccountErrorArea } from '../notices/AccountErrorArea';
 import { RemovedAccessBanner } from '../notices/RemovedAccessBanner';
-import { askToLeaveLock } from './askToLeaveLock';
 
 const UNSAVED_QUESTION =
   'The locked screen has changes that have not been saved. They will be lost when you sign out; unlocking it keeps them.';
@@ -114,7 +113,7 @@ function usePinInstead(): void {
 function signInWithPassword(): void {
   const { clearError, signInWithPasswordFromLock } = useAuthStore.getState();
   clearError();
-  askToLeaveLock(signInWithPasswordFromLock);
+  signInWithPasswordFromLock();
 }
 
 function askToSignOut(): void {

@@ -5,7 +5,6 @@ import { GroupedList, ThemedListRow } from '../../../components/lists/GroupedLis
 import { logger } from '../../../ground/logger/logger';
 import { biometryIconName, biometryLabel } from '../../../services/auth/unlock/biometryTexts';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
-import { askToLeaveLock } from './askToLeaveLock';
 
 const log = logger.child('EnterPinScreen');
 
@@ -39,7 +38,7 @@ export function PinAlternatives() {
         icon="key-outline"
         label="Sign in with password"
         accessibilityHint="Sign in with your email and password, keeping your PIN"
-        onPress={() => askToLeaveLock(signInWithPasswordFromLock)}
+        onPress={signInWithPasswordFromLock}
       />
       <ThemedListRow
         {...look}
@@ -50,7 +49,7 @@ export function PinAlternatives() {
         accessibilityHint="Clear this PIN and choose a new one after signing in"
         onPress={() => {
           log.info('EnterPinScreen: user pressed Forgot PIN');
-          askToLeaveLock(forgotPin);
+          forgotPin();
         }}
       />
     </GroupedList>
