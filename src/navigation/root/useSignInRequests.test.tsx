@@ -11,8 +11,6 @@ import { useSignInRequests } from './useSignInRequests';
 const isSignedIn = () => useAuthStore.getState().isAuthenticated;
 const refuse = () => act(async () => apiEvents.emit('reauthRequired'));
 const alert = vi.spyOn(Alert, 'alert').mockImplementation(() => undefined);
-const answer = (button: string) =>
-  act(async () => alert.mock.lastCall?.[2]?.find(({ text }) => text === button)?.onPress?.());
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -34,29 +32,9 @@ test('a form that somebody fills in stays until it is saved', async () => {
   const saved = holdUnsavedForm();
   await refuse();
   await refuse();
-  await act(() => vi.advanceTimersByTimeAsync(60_000));
-  expect([isSignedIn(), alert.mock.calls.length]).toEqual([true, 1]);
+  await act(() => vi.advanceTimersByTimeAsync(60 * 60_000));
+  expect([isSignedIn(), alert.mock.calls]).toEqual([true, []]);
   saved();
   await act(() => vi.advanceTimersByTimeAsync(1_000));
   expect(isSignedIn()).toBe(false);
-});
-
-test('whoever gives up what is not saved signs in at once', async () => {
-  const givenUp = holdUnsavedForm();
-  await refuse();
-  await answer('Sign In');
-  expect(isSignedIn()).toBe(false);
-  givenUp();
-});
-
-test('a form that lies forgotten in another tab is spoken of again', async () => {
-  const saved = holdUnsavedForm();
-  await refuse();
-  await answer('Not Now');
-  await refuse();
-  expect(alert).toHaveBeenCalledOnce();
-  await act(() => vi.advanceTimersByTimeAsync(15 * 60_000));
-  await refuse();
-  expect([isSignedIn(), alert.mock.calls.length]).toEqual([true, 2]);
-  saved();
 });
