@@ -40,13 +40,10 @@ export interface AbcReviewQueueItem extends AbcReviewItem {
 const OBSERVATIONS_FROM = `FROM msemr_observation o WHERE o.kvt_target_id = g.id AND ${isAbcObservationSql('o')}`;
 const OBSERVED_AT = sqlUtcDateTimeExpr('o.msemr_effectivetypedatetime');
 
-/** When an observation was made, or became known: some are entered later, or come from a device that was offline. */
-const KNOWN_SINCE = `max(COALESCE(${OBSERVED_AT}, ''), COALESCE(${sqlUtcDateTimeExpr('o.CreatedAt')}, ''))`;
-
 /** Someone recorded on the dismissed objective after it was dismissed, or nobody has decided about it yet. */
 const IS_REVIEW_PENDING = `(${TARGET_LIFECYCLE_STATUS_SQL} = '${RAW_LIFECYCLE_STATUS.Proposed}' OR (
   ${TARGET_LIFECYCLE_STATUS_SQL} = '${RAW_LIFECYCLE_STATUS.Cancelled}'
-  AND EXISTS (SELECT 1 ${OBSERVATIONS_FROM} AND ${KNOWN_SINCE} > ${TARGET_PHASE_CHANGED_ON_SQL})))`;
+  AND EXISTS (SELECT 1 ${OBSERVATIONS_FROM} AND ${OBSERVED_AT} > ${TARGET_PHASE_CHANGED_ON_SQL})))`;
 
 /** The objective `g` of the behaviour `cp` waits for a review. */
 export const IS_QUEUED_FOR_REVIEW_SQL = `(${IS_REVIEW_PENDING} AND (
