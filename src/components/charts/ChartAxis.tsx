@@ -7,7 +7,6 @@ import {
   AXIS_TITLE_WIDTH,
   PLOT_HEIGHT,
   STEPS_ROW_HEIGHT,
-  TICK_COLUMN_HEIGHT,
   TICK_COLUMN_WIDTH,
 } from './chartConstants';
 import { formatChartTickLabel } from './chartYTicks';
@@ -23,6 +22,7 @@ export interface ChartAxisProps {
 }
 
 const LABEL_HEIGHT = 12;
+const TICK_COLUMN_HEIGHT = 207;
 
 export const ChartAxis = memo(
   ({ layout, title, measure, masteryPercent, hasStepsRow, palette }: ChartAxisProps) => {

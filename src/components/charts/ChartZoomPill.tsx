@@ -4,7 +4,7 @@ import { StyleSheet, Text, View } from 'react-native';
 import { borderRadius, type ThemePalette, typography } from '../../ground/theme/themeTokens';
 import { Touchable, type TouchableProps } from '../buttons/Touchable';
 import { Icon } from '../icons/Icon';
-import { CHART_RANGE_ALL_INDEX, CHART_RANGE_LABELS, ZOOM_PILL_HEIGHT } from './chartConstants';
+import { CHART_RANGE_ALL_INDEX, CHART_RANGE_LABELS } from './chartConstants';
 import type { ChartNavigation } from './useChartNavigation';
 
 export interface ChartZoomPillProps extends Pick<ChartNavigation, 'page' | 'zoom'> {
@@ -61,8 +61,8 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     alignSelf: 'flex-end',
     gap: 6,
-    height: ZOOM_PILL_HEIGHT,
     paddingHorizontal: 6,
+    paddingVertical: 4,
     borderRadius: borderRadius.round,
     boxShadow: '0 1px 3px rgba(0,0,0,0.12)',
   },

@@ -2,11 +2,9 @@
 import { useRef, useState } from 'react';
 import { type LayoutChangeEvent, ScrollView, StyleSheet, Text, View, type ViewStyle } from 'react-native';
 import { borderRadius, spacing, type ThemePalette } from '../../ground/theme/themeTokens';
-import { Spinner } from '../display/Spinner';
 import { ChartAxis } from './ChartAxis';
 import { MarkerLegend, MasteryLegend } from './ChartLegends';
 import { ChartZoomPill } from './ChartZoomPill';
-import { TICK_COLUMN_HEIGHT, YEAR_ROW_HEIGHT, ZOOM_PILL_HEIGHT } from './chartConstants';
 import { chartYAxisTitle } from './chartYTicks';
 import type { ScoreChartLayout } from './computeScoreChartLayout';
 import { PinchZoom } from './PinchZoom';
@@ -122,24 +120,6 @@ export function ScoreChartCard(props: ScoreChartCardProps) {
   return canZoom ? <PinchZoom zoom={zoom}>{card}</PinchZoom> : card;
 }
 
-/** Stands for a flush card whose data are still read, as high as it will be: what lies below doesn't move. */
-export function ScoreChartPlaceholder({
-  canZoom,
-  palette,
-}: {
-  readonly canZoom: boolean;
-  readonly palette: ThemePalette;
-}) {
-  const height = TICK_COLUMN_HEIGHT + YEAR_ROW_HEIGHT + (canZoom ? ZOOM_PILL_HEIGHT : 0);
-  return (
-    <View style={chartCardStyle(palette, true)}>
-      <View style={[styles.placeholder, { height }]}>
-        <Spinner size="small" color={palette.primary} />
-      </View>
-    </View>
-  );
-}
-
 /** A flush card belongs to what surrounds it. */
 export function chartCardStyle(palette: ThemePalette, isFlush: boolean): ViewStyle {
   return {
@@ -158,11 +138,10 @@ export function chartCardStyle(palette: ThemePalette, isFlush: boolean): ViewSty
 const styles = StyleSheet.create({
   row: { flexDirection: 'row' },
   canvas: { flex: 1 },
-  placeholder: { alignItems: 'center', justifyContent: 'center' },
   year: {
     textAlign: 'center',
     fontSize: 8,
-    lineHeight: YEAR_ROW_HEIGHT,
+    lineHeight: 10,
     fontWeight: '600',
     opacity: 0.8,
   },

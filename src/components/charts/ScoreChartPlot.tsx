@@ -1,11 +1,17 @@
 // What scrolls in a score chart: the plot with its lines and markers, the dates under it, and how many steps were taught.
+import { addHours } from 'date-fns';
 import { memo, useMemo } from 'react';
 import { StyleSheet, Text, View, type ViewProps } from 'react-native';
 import type { ThemePalette } from '../../ground/theme/themeTokens';
 import { ChartLineSegment } from './ChartLineSegment';
 import { ChartMarkerLabels, ChartMarkerLines } from './ChartMarkers';
-import { DATE_ROW_HEIGHT, DOT_SIZE, PLOT_HEIGHT, STEPS_ROW_HEIGHT } from './chartConstants';
-import { chartDateLabels } from './chartDateLabels';
+import {
+  DATE_ROW_HEIGHT,
+  DAY_MS,
+  MONTH_ABBREVIATIONS,
+  PLOT_HEIGHT,
+  STEPS_ROW_HEIGHT,
+} from './chartConstants';
 import { type ChartLine, overallLine, seriesLine, stepsTaughtText } from './chartLines';
 import { plotY, type ScoreChartLayout } from './computeScoreChartLayout';
 import type { StepSeries } from './stepSeries';
@@ -24,6 +30,8 @@ export interface ScoreChartPlotProps {
   readonly handlers: ViewProps;
 }
 
+const DAYS_WITH_DAY_LABELS = 90;
+const DOT_SIZE = 8;
 const SERIES_DOT_SIZE = 6;
 const STEPS_LABEL_WIDTH = 32;
 
@@ -131,19 +139,27 @@ interface RowProps {
   readonly palette: ThemePalette;
 }
 
-const DateRow = memo(({ layout, palette }: RowProps) => (
-  <View style={styles.dateRow}>
-    {chartDateLabels(layout).map(({ cx, text }) => (
-      <Text
-        key={`${text} ${cx}`}
-        numberOfLines={1}
-        style={[styles.dateLabel, { left: cx, color: palette.chartLabel }]}
-      >
-        {text}
-      </Text>
-    ))}
-  </View>
-));
+const DateRow = memo(({ layout: { xTickDates, visibleSpanMs }, palette }: RowProps) => {
+  const hasDays = visibleSpanMs <= DAYS_WITH_DAY_LABELS * DAY_MS;
+  return (
+    <View style={styles.dateRow}>
+      {xTickDates.map(({ cx, date }) => {
+        // Points stand where their day begins: after noon those of the next day are nearer.
+        const day = addHours(date, 11);
+        return (
+          <Text
+            key={cx}
+            numberOfLines={1}
+            style={[styles.dateLabel, { left: cx, color: palette.chartLabel }]}
+          >
+            {MONTH_ABBREVIATIONS[day.getMonth()]}
+            {hasDays ? ` ${day.getDate()}` : ''}
+          </Text>
+        );
+      })}
+    </View>
+  );
+});
 
 const StepsRow = memo(
   ({

@@ -2,7 +2,7 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
 import { historyOf, type SampleEntry } from '../../../tests/support/screens/historySamples';
-import { stubResizeObserver } from '../../../tests/support/window/pageLayout';
+import { setWindowWidth, stubResizeObserver } from '../../../tests/support/window/pageLayout';
 import { TA_CHAINING_FORWARD, TA_CHAINING_TOTAL_TASK } from '../../config/taskAnalysis';
 import { colors } from '../../ground/theme/themeTokens';
 import { overallLine, stepsTaughtText } from './chartLines';
@@ -10,6 +10,7 @@ import type { TaskAnalysisGraphData } from './stepSeries';
 import { TargetScoreChart, type TargetScoreChartProps } from './TargetScoreChart';
 
 stubResizeObserver();
+setWindowWidth(700);
 afterEach(cleanup);
 
 const onRangeChange = vi.fn();
@@ -58,6 +59,23 @@ it('offers zooming as far as it goes, and none over the days of a report', () =>
   show(DATA, { reportStartDate: '2024-03-01', reportEndDate: '2024-03-14' });
   expect(screen.queryByLabelText('Widen date range')).toBeNull();
   expect(turnWheel()).toBe(true);
+});
+
+it('writes under the plot the days whose points are nearest, or the months of a longer time', () => {
+  show(DATA, { reportStartDate: '2024-03-01', reportEndDate: '2024-03-07' });
+  const canvas = screen.getByTestId('chart-plot-area').parentElement;
+  const daysOff = screen.getAllByText(/^(Feb|Mar) \d+$/).map(({ textContent, style }) => {
+    // The canvas goes from noon to noon.
+    const place = (8 * Number.parseFloat(style.left)) / Number.parseFloat(canvas?.style.width ?? '') - 0.5;
+    const named = (Date.parse(`${textContent} 2024 UTC`) - Date.UTC(2024, 2, 1)) / 86_400_000;
+    return Math.abs(place - named);
+  });
+  expect(daysOff.length).toBeGreaterThan(2);
+  expect(Math.max(...daysOff)).toBeLessThan(0.6);
+
+  show(DATA, { rangeIdx: 4 });
+  expect(screen.getAllByText(/^[A-Z][a-z]{2}$/).map(({ textContent }) => textContent)).toContain('Apr');
+  expect(screen.queryByText(/^Mar \d+$/)).toBeNull();
 });
 
 it('joins the points of a line unless something changed between them', () => {

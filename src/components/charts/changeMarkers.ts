@@ -60,21 +60,20 @@ export function changeMarkers(
     return cx < 0 ? [] : [toMarker(item, cx, style)];
   });
   if (pinned) markers.unshift(pinnedPhase(pinned, style));
-  return inPhaseRows(spreadLabels(markers));
+  return spreadLabels(inPhaseRows(markers));
 }
 
 /** How far to the right the labels reach. */
 export function labelsEnd(markers: readonly ChangeMarker[]): number {
   return markers
     .filter(({ label }) => label !== '')
-    .reduce((end, marker) => Math.max(end, labelEnd(marker)), 0);
-}
-
-function labelEnd(marker: ChangeMarker): number {
-  const width = isPhaseMarker(marker)
-    ? PHASE_LABEL_GAP + Math.ceil(PHASE_CHARACTER_WIDTH * markerText(marker).length)
-    : UPRIGHT_LABEL_REACH;
-  return Math.ceil(marker.cx + (marker.labelOffsetX ?? 0) + width + LABEL_END_GAP);
+    .reduce((end, marker) => {
+      const width = isPhaseMarker(marker)
+        ? PHASE_LABEL_GAP + Math.ceil(PHASE_CHARACTER_WIDTH * markerText(marker).length)
+        : UPRIGHT_LABEL_REACH;
+      const labelEnd = marker.cx + (marker.labelOffsetX ?? 0) + width;
+      return Math.max(end, Math.ceil(labelEnd + LABEL_END_GAP));
+    }, 0);
 }
 
 export const markerText = ({ label, isAuto }: Pick<ChangeMarker, 'label' | 'isAuto'>): string =>
@@ -100,16 +99,12 @@ const pinnedPhase = (item: HistoryItem, { palette }: MarkerStyle): ChangeMarker 
   isAuto: item.isAutoChange,
 });
 
-/** Each label in the first row with room: further down are the data. */
 function inPhaseRows(markers: readonly ChangeMarker[]): ChangeMarker[] {
-  const rowEnds: number[] = [];
+  let row = 0;
   return markers.map((marker) => {
     if (!isPhaseMarker(marker)) return marker;
-    const start = marker.cx + (marker.labelOffsetX ?? 0);
-    const free = rowEnds.findIndex((end) => end <= start);
-    const row = free < 0 ? rowEnds.length : free;
-    rowEnds[row] = labelEnd(marker);
-    return { ...marker, labelY: PHASE_ROW_HEIGHT * (row + 1) };
+    row += 1;
+    return { ...marker, labelY: PHASE_ROW_HEIGHT * row };
   });
 }
 

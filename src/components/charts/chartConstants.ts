@@ -14,16 +14,11 @@ export const INITIAL_CHART_RANGE_INDEX = 1;
 export const PLOT_HEIGHT = 180;
 /** The top tick lies this far under the upper edge of the plot, zero as far above the lower one. */
 export const PLOT_INSET = 6;
-export const DOT_SIZE = 8;
 export const DATE_ROW_HEIGHT = 24;
 export const STEPS_ROW_HEIGHT = 14;
-export const YEAR_ROW_HEIGHT = 10;
-export const ZOOM_PILL_HEIGHT = 32;
 export const AXIS_TITLE_WIDTH = 14;
 export const AXIS_TITLE_GAP = 4;
 export const TICK_COLUMN_WIDTH = 36;
-/** The plot and the dates under it are a little lower. */
-export const TICK_COLUMN_HEIGHT = 207;
 
 export const SCORE_CHART_EMPTY_MESSAGE = 'There are no data points to graph yet.';
 /** Follows the label of a change that a rule or the system made. */

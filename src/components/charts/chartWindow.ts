@@ -1,6 +1,6 @@
 // Where time lies on a score chart: how much of it one view shows, and how far the canvas reaches beyond that.
 import { localDayStartMs } from '../../shared/time/dates';
-import { CHART_RANGE_DAYS, DAY_MS, DOT_SIZE } from './chartConstants';
+import { CHART_RANGE_DAYS, DAY_MS } from './chartConstants';
 
 export interface ReportRange {
   readonly startMs: number;
@@ -27,9 +27,7 @@ export interface ChartWindowInput {
   readonly viewportWidth: number;
 }
 
-const SHORTEST_MARGIN_MS = DAY_MS / 2;
-/** The dots of the first and the last day are drawn whole. */
-const SHORTEST_MARGIN = DOT_SIZE / 2 + 1;
+const MARGIN_MS = DAY_MS / 2;
 const SHORTEST_RANGE_DAYS = 7;
 
 /** Null unless both texts are dates: the chart then follows its range index. */
@@ -48,15 +46,13 @@ export function chartWindow(input: ChartWindowInput): ChartWindow {
     : rangeDays
       ? rangeDays * DAY_MS
       : dataSpanMs + 2 * DAY_MS;
-  // A report opens with the dots of its first and of its last day whole.
-  const pxPerMs = (shown ? Math.max(viewportWidth - DOT_SIZE, 1) : viewportWidth) / visibleSpanMs;
+  const pxPerMs = viewportWidth / visibleSpanMs;
 
   const earlierMarkers = markerDays.filter((day) => day < firstDayMs && day >= firstDayMs - visibleSpanMs);
   const starts = [firstDayMs, ...earlierMarkers, ...(shown ? [shown.startMs] : [])];
   const ends = [lastDayMs, ...markerDays, ...(shown ? [shown.endMs] : [])];
-  const marginMs = Math.max(SHORTEST_MARGIN_MS, SHORTEST_MARGIN / pxPerMs);
-  const canvasStartMs = earliest(starts) - marginMs;
-  const canvasEndMs = latest(ends) + marginMs;
+  const canvasStartMs = earliest(starts) - MARGIN_MS;
+  const canvasEndMs = latest(ends) + MARGIN_MS;
   return {
     visibleSpanMs,
     pxPerMs,
@@ -67,7 +63,7 @@ export function chartWindow(input: ChartWindowInput): ChartWindow {
 }
 
 /** To the end of the last day; a few days are shown with the week before them. */
-export function shownRange({ startMs, endMs }: ReportRange): ReportRange {
+function shownRange({ startMs, endMs }: ReportRange): ReportRange {
   const days = Math.round((endMs - startMs) / DAY_MS) + 1;
   return {
     startMs: days < SHORTEST_RANGE_DAYS ? endMs - SHORTEST_RANGE_DAYS * DAY_MS : startMs,

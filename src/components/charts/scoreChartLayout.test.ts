@@ -1,7 +1,6 @@
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 import { historyOf, type SampleEntry } from '../../../tests/support/screens/historySamples';
 import { colors } from '../../ground/theme/themeTokens';
-import { chartDateLabels } from './chartDateLabels';
 import { parseChartScore } from './chartScores';
 import { reportRangeOf } from './chartWindow';
 import { chartYTicks, formatChartTickLabel } from './chartYTicks';
@@ -122,11 +121,12 @@ describe('the points', () => {
     expect(scoresOf(prompted, rules)).toEqual([100]);
   });
 
-  it('are drawn whole at the edges, however much time a view shows', () => {
+  it('stand half a day from either end of the canvas', () => {
     const days = Array.from({ length: 120 }, (_, index) => ({ day: index + 1, score: '4' }));
     const { scoredPoints, canvasWidth } = layoutOf(days, { rangeIdx: 3 });
-    const [first, last] = [scoredPoints[0]?.cx, canvasWidth - (scoredPoints.at(-1)?.cx ?? 0)];
-    expect([first, last].map((distance) => Math.round(distance ?? 0))).toEqual([5, 5]);
+    const halfDay = 0.5 * (300 / 90);
+    expect(scoredPoints[0]?.cx).toBeCloseTo(halfDay, 3);
+    expect(canvasWidth - (scoredPoints.at(-1)?.cx ?? 0)).toBeCloseTo(halfDay, 3);
   });
 
   it('stand a quarter of the way across when there is only one', () => {
@@ -142,79 +142,6 @@ describe('the points', () => {
   });
 });
 
-describe('the dates under the plot', () => {
-  const data = Array.from({ length: 30 }, (_, index) => ({ day: index + 1, score: '4' }));
-  const datesOf = (input: Partial<ScoreChartLayoutInput>) => {
-    const layout = layoutOf(data, input);
-    const placeOf = new Map(layout.scoredPoints.map(({ cx, date }) => [new Date(date ?? '').getDate(), cx]));
-    return chartDateLabels(layout).map(({ text, cx }) => {
-      const [, day] = text.split(' ');
-      return [text, Math.round(cx - (placeOf.get(Number(day)) ?? 0))];
-    });
-  };
-
-  it('stand where the points of their days stand; the last one has room to be read', () => {
-    const dates = datesOf({ viewportWidth: 600 });
-    expect(dates.slice(0, 3)).toEqual([
-      ['Mar 30', -16],
-      ['Mar 27', 0],
-      ['Mar 24', 0],
-    ]);
-    expect(datesOf({ viewportWidth: 600, rangeIdx: 0 })).toHaveLength(30);
-  });
-
-  it('stand at their own days also where a day takes little room', () => {
-    const threeMonths = Array.from({ length: 90 }, (_, index) => ({ day: index + 1, score: '4' }));
-    const layout = layoutOf(threeMonths, { rangeIdx: 3 });
-    const daysOff = chartDateLabels(layout).map(({ text, cx }) => {
-      const placeMs = layout.canvasStartMs + cx / layout.pxPerMs;
-      return (Date.parse(`${text} 2024 UTC`) - placeMs) / 86_400_000;
-    });
-    expect(Math.max(...daysOff)).toBeLessThanOrEqual(1);
-  });
-
-  it('are never cut by the left edge of the view that the chart opens with', () => {
-    const month = Array.from({ length: 60 }, (_, index) => ({ day: index + 1, score: '4' }));
-    const layout = layoutOf(month, { viewportWidth: 300 });
-    const edge = layout.canvasWidth - 300;
-    const besideEdge = chartDateLabels(layout).filter(({ cx }) => Math.abs(cx - edge) < 60);
-    expect(besideEdge.length).toBeGreaterThan(0);
-    expect(besideEdge.filter(({ cx }) => cx < edge && cx > edge - 26)).toEqual([]);
-  });
-
-  it('end with the last day of a report', () => {
-    const reportRange = reportRangeOf('2024-03-17', '2024-03-30');
-    expect(datesOf({ viewportWidth: 600, reportRange })[0]).toEqual(['Mar 30', 0]);
-  });
-
-  it('are months where the view is longer, each where it begins', () => {
-    const monthsOf = (days: number, viewportWidth: number) => {
-      const layout = layoutOf(
-        [0, days].map((daysLater) => ({ day: 2 + daysLater, score: '4' })),
-        { rangeIdx: ALL, viewportWidth },
-      );
-      return chartDateLabels(layout)
-        .map(({ text, cx }) => [text, new Date(layout.canvasStartMs + cx / layout.pxPerMs).getDate()])
-        .toReversed();
-    };
-    // From March 2 to June 28.
-    expect(monthsOf(118, 300)).toEqual([
-      ['Apr', 1],
-      ['May', 1],
-      ['Jun', 1],
-    ]);
-    expect(monthsOf(700, 200).map(([month]) => month)).toEqual([
-      'Apr',
-      'Jul',
-      'Oct',
-      'Jan',
-      'Apr',
-      'Jul',
-      'Oct',
-    ]);
-  });
-});
-
 describe('the range of a report', () => {
   it.each([
     ['2024-03-01', '2024-03-03', 8],
@@ -223,14 +150,13 @@ describe('the range of a report', () => {
   ])('from %s to %s shows %i days from its left edge', (start, end, days) => {
     const layout = layoutOf([{ day: 2, score: '1' }], { reportRange: reportRangeOf(start, end) });
     expect(layout.visibleSpanMs / 86_400_000).toBe(days);
-    expect(layout.initialScrollX).toBeCloseTo(Math.max(0.5 * (292 / days), 5), 3);
+    expect(layout.initialScrollX).toBeCloseTo(0.5 * (300 / days), 3);
   });
 
   it('opens with the data of its last day in sight, however long it is', () => {
     const reportRange = reportRangeOf('2023-04-01', '2024-03-30');
     const { scoredPoints, initialScrollX } = layoutOf([{ day: 30, score: '1' }], { reportRange });
-    const dotEnd = (scoredPoints[0]?.cx ?? 0) + 4;
-    expect(dotEnd - ((initialScrollX ?? 0) - 4)).toBeLessThanOrEqual(300);
+    expect((scoredPoints[0]?.cx ?? 0) - (initialScrollX ?? 0)).toBeLessThan(300);
   });
 });
 
@@ -284,9 +210,9 @@ describe('the markers', () => {
       [0, 24],
     ]);
     expect(offsets([...phases, change(3, 'promptChange', 'Gesture', 2)])[1]).toEqual([24, 24]);
-    // Far from the others there is room in the first row, high above most data.
+    // Also far from the others.
     const [, , next] = offsets([...phases, change(20, 'phaseChange', 'Maintenance')]);
-    expect(next).toEqual([0, 12]);
+    expect(next).toEqual([0, 36]);
   });
 
   it.each([

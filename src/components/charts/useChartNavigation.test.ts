@@ -94,10 +94,7 @@ it('opens at the newest data, and a report at its first day', () => {
   expect(shown().x).toBeCloseTo(chart.current.layout.canvasWidth - VIEWPORT, 3);
   expect(chart.current.year).toBe(2024);
   const report = openChart(['2024-03-10', '2024-04-08']);
-  const { canvasStartMs, pxPerMs } = report.chart.current.layout;
-  const firstDayX = (new Date(2024, 2, 10).getTime() - canvasStartMs) * pxPerMs;
-  // Half a point of the first day stands to the left of it.
-  expect(firstDayX - report.shown().x).toBeCloseTo(4, 3);
+  expect(report.shown().startMs).toBeCloseTo(new Date(2024, 2, 10).getTime(), -3);
   expect(report.chart.current.year).toBe(2024);
 });
 

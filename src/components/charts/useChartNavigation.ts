@@ -3,7 +3,7 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import type { ScrollView } from 'react-native';
 import { useEventCallback } from '../hooks/useEventCallback';
-import { CHART_RANGE_ALL_INDEX, CHART_RANGE_DAYS, DAY_MS, DOT_SIZE } from './chartConstants';
+import { CHART_RANGE_ALL_INDEX, CHART_RANGE_DAYS, DAY_MS } from './chartConstants';
 import type { ScoreChartLayout } from './computeScoreChartLayout';
 
 export interface ChartNavigationOptions {
@@ -64,10 +64,8 @@ export function useChartNavigation(options: ChartNavigationOptions): ChartNaviga
   const isPlaced = useRef(false);
   const place = useEventCallback(() => {
     isPlaced.current = true;
-    if (initialScrollX === null) return scrollTo(rightEnd);
-    // A point of the first day is to be seen whole.
-    scrollTo(Math.max(initialScrollX - DOT_SIZE / 2, 0));
-    showYearOf(timeAt(initialScrollX));
+    scrollTo(initialScrollX ?? rightEnd);
+    if (initialScrollX !== null) showYearOf(timeAt(initialScrollX));
   });
   useEffect(() => {
     if (isLaidOut && !isPlaced.current) onNextFrame(place);

@@ -6,9 +6,9 @@ import {
   RAW_LIFECYCLE_STATUS,
   TARGET_DATA_POINT_CODE_IDS,
 } from '../../config/clinicalIds';
-import { GOALTARGET_MEASURE_DURATION_TYPE, GOALTARGET_MEASURE_RATE_PERIOD } from '../../config/measures';
-import { LIFECYCLE_STATUS_OPTIONS, SESSION_STATUS_CODES } from '../../config/optionSets';
-import { DIRECT_TREATMENT_SERVICE_TYPES, encounterNotCancelledSql } from '../../config/sessionCodes';
+import { GOALTARGET_MEASURE_RATE_PERIOD } from '../../config/measures';
+import { LIFECYCLE_STATUS_OPTIONS, SERVICE_TYPE_CODES, SESSION_STATUS_CODES } from '../../config/optionSets';
+import { encounterNotCancelledSql } from '../../config/sessionCodes';
 import { inAnyCaseSql } from '../../database/base/idList';
 import { ENCOUNTER_FROM, HS_SVC_JOIN, PATIENT_JOINS } from '../../database/base/sessionSqlFragments';
 import type { SqlValue } from '../../database/base/types';
@@ -52,8 +52,6 @@ export interface ActivityReportTarget {
   readonly formOfMeasure: string;
   /** Of a rate: 1 is per hour. */
   readonly ratePeriod: number | null;
-  /** Of a duration: 1 is total. */
-  readonly durationType: number | null;
   readonly observationCount: number;
   /** In which the data points were recorded. */
   readonly sessionCount: number;
@@ -97,8 +95,16 @@ interface Averages {
 
 type PlanRow = GoalFields & Omit<ActivityReportTarget, 'averageScore'> & Averages;
 
-/** Neither held nor canceled: not published yet, or withdrawn by the organisation. */
-const NO_VISITS = withOptionSetCodes(SESSION_STATUS_CODES, ['Draft', 'Inactive', 'PendingDelete']);
+/** The services whose sessions a report counts. */
+const REPORT_SERVICE_TYPES = withOptionSetCodes(SERVICE_TYPE_CODES, [
+  'DirectTreatment',
+  'DirectTreatmentbyBCBA',
+  'GroupBehaviorTreatment',
+]);
+/** Of sessions that the organisation has taken back. */
+const WITHDRAWN = withOptionSetCodes(SESSION_STATUS_CODES, ['Inactive', 'PendingDelete']);
+/** Neither held nor canceled: not published yet, or withdrawn. */
+const NO_VISITS = [...withOptionSetCodes(SESSION_STATUS_CODES, ['Draft']), ...WITHDRAWN];
 const NO_SESSIONS: ActivityReportStats = {
   totalSessions: 0,
   totalHours: 0,
@@ -110,10 +116,11 @@ const IS_DATA_POINT_SQL = `(${sqlLowerIn('o.msemr_code_id', TARGET_DATA_POINT_CO
 const IS_CONDITION_CHANGE_SQL = `lower(o.msemr_code_id) = '${CONDITION_CHANGE_CODE_ID}'`;
 const IS_FINAL_SQL = hasObservationStatusSql('o', 'final');
 const LIVE_SESSION_OBSERVATION_SQL = `EXISTS (SELECT 1 FROM kvt_encounterassignment ea
-  WHERE ea.id = o.kvt_encounterservice_id AND ${encounterNotCancelledSql('ea')})`;
+  WHERE ea.id = o.kvt_encounterservice_id AND ${encounterNotCancelledSql('ea')}
+    AND ${sqlLowerNotIn("COALESCE(CAST(ea.statuscode AS TEXT), '')", WITHDRAWN)})`;
 const PERFORMER_EXISTS_SQL = `EXISTS (SELECT 1 FROM contact performer WHERE performer.id ${inAnyCaseSql('o.kvt_performer_id')})`;
 
-/** Of the sessions in which data are taken. One belongs to the day on which it starts. */
+/** A session belongs to the day on which it starts. */
 export async function fetchActivityReportStats(scope: ActivityReportScope): Promise<ActivityReportStats> {
   const { learnerId, providerId } = scope;
   const { startUtc, endUtc } = localDayRangeUtc(scope.startDate, scope.endDate);
@@ -129,7 +136,7 @@ export async function fetchActivityReportStats(scope: ActivityReportScope): Prom
        ${ENCOUNTER_FROM} ${PATIENT_JOINS} ${HS_SVC_JOIN}
        WHERE c.id = ? AND ${start} >= ? AND ${start} < ?
          AND COALESCE(ea.kvt_periodend, '') <> ''
-         AND ${sqlLowerIn('CAST(hs_svc.kvt_servicetype AS TEXT)', [...DIRECT_TREATMENT_SERVICE_TYPES])}
+         AND ${sqlLowerIn('CAST(hs_svc.kvt_servicetype AS TEXT)', REPORT_SERVICE_TYPES)}
          AND ${sqlLowerNotIn("COALESCE(CAST(ea.statuscode AS TEXT), '')", NO_VISITS)}
          ${providerId ? 'AND lower(ea.kvt_encounterpractitioner_id) = lower(?)' : ''}
        GROUP BY ea.id)`,
@@ -213,8 +220,7 @@ async function planTargetsSql(scope: ActivityReportScope): Promise<{ sql: string
     sql: `SELECT cp.id AS goalId, COALESCE(cp.msemr_title, '') AS goalName, g.id AS targetId,
         COALESCE(g.msemr_name, '') AS targetName, ${conceptName('category')} AS subDomainName,
         ${conceptName('domain')} AS domainName, ${formOfMeasure} AS formOfMeasure,
-        ${targetDetailSql('kvtemr_detailinteger', GOALTARGET_MEASURE_RATE_PERIOD)} AS ratePeriod,
-        ${targetDetailSql('kvtemr_detailinteger', GOALTARGET_MEASURE_DURATION_TYPE)} AS durationType
+        ${targetDetailSql('kvtemr_detailinteger', GOALTARGET_MEASURE_RATE_PERIOD)} AS ratePeriod
       ${PLAN_TARGETS_FROM_SQL}
       LEFT JOIN kvtemr_codesystemconcept domain ON domain.id = category.kvtemr_parentcodesystemconcept_id
       WHERE ${carePlanScopeSql(episodeOfCareId)} AND ${codeSystemUrlSql('cs', url)}

@@ -106,14 +106,14 @@ it('charts only the data of the person to whom the report is narrowed, with the 
   await clinical.reset();
 });
 
-it('charts also the days that are shown before a report of a few days', async () => {
+it('charts the days of the report and no others', async () => {
   const scope = { learnerId: clinical.id('mia'), startDate: day(1), endDate: day(0) };
   const found = { scope, goals: await fetchActivityReportGoals(scope) };
   const { result } = renderHook(() => useChartHistories(found, true));
   await waitFor(() => expect(result.current.isLoading).toBe(false));
   const days = result.current.historyOf(clinical.id('mia-trials')).map(({ date }) => toLocalDateOnly(date));
-  // There was a session on each of them.
-  expect([...new Set(days)]).toEqual([day(0), day(7)]);
+  // There was another session a week ago, which such a short report's charts have room for.
+  expect([...new Set(days)]).toEqual([day(0)]);
 });
 
 it('narrows the report to one member of the care team', async () => {

@@ -3,8 +3,8 @@ import { memo } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { Touchable } from '../../../components/buttons/Touchable';
 import { SCORE_CHART_EMPTY_MESSAGE } from '../../../components/charts/chartConstants';
-import { ScoreChartPlaceholder } from '../../../components/charts/ScoreChartCard';
 import { TargetScoreChart } from '../../../components/charts/TargetScoreChart';
+import { Spinner } from '../../../components/display/Spinner';
 import { UnreadCommentBadge, withUnreadCommentLabel } from '../../../components/headers/unreadComments';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { goalStatusDisplay } from '../../../components/icons/goalStatusDisplay';
@@ -93,11 +93,13 @@ function TargetChart(props: ActivityReportTargetRowProps) {
   const { target, history, isChartLoading, onChartRangeChange, onViewTarget } = props;
   const [startDate, endDate] = [props.startDate ?? undefined, props.endDate ?? undefined];
   const palette = usePalette();
-  // Otherwise a drag across the chart chooses days.
-  const hasFixedDays = startDate !== undefined && endDate !== undefined;
   if (props.onChartRetry) return <ReadFailure text={NO_CHART} onRetry={props.onChartRetry} />;
   if (isChartLoading && history.length === 0) {
-    return <ScoreChartPlaceholder canZoom={!hasFixedDays} palette={palette} />;
+    return (
+      <View style={styles.loading}>
+        <Spinner size="small" color={palette.primary} />
+      </View>
+    );
   }
   const chart = (
     <TargetScoreChart
@@ -106,7 +108,6 @@ function TargetChart(props: ActivityReportTargetRowProps) {
       historyItems={history}
       formOfMeasure={target.formOfMeasure}
       ratePeriod={target.ratePeriod}
-      durationType={target.durationType}
       rangeIdx={props.chartRangeIdx}
       onRangeChange={(rangeIdx) => onChartRangeChange(target.targetId, rangeIdx)}
       theme={palette}
@@ -118,6 +119,8 @@ function TargetChart(props: ActivityReportTargetRowProps) {
   );
   if (!onViewTarget) return chart;
   const open = () => onViewTarget(target);
+  // Otherwise a drag across the chart chooses days.
+  const hasFixedDays = startDate !== undefined && endDate !== undefined;
   // The chart can be scrolled with the keyboard, which nothing inside a button can: the button lies behind it.
   return (
     <View>
@@ -153,4 +156,5 @@ const styles = StyleSheet.create({
   },
   summary: { ...typography.caption2, fontSize: 10 },
   badge: { marginTop: 2 },
+  loading: { height: 60, alignItems: 'center', justifyContent: 'center' },
 });

@@ -12,7 +12,6 @@ const target = (fields: Partial<ActivityReportTarget> = {}): ActivityReportTarge
   observationCount: 0,
   sessionCount: 0,
   ratePeriod: null,
-  durationType: null,
   graphObservationCount: 0,
   averageScore: null,
   lifecycleStatus: 'Active',

@@ -1,7 +1,6 @@
 // The histories behind the charts of an activity report, read once the report is known, and the range that each chart shows.
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { INITIAL_CHART_RANGE_INDEX, isChartMarkerType } from '../../../components/charts/chartConstants';
-import { reportRangeOf, shownRange } from '../../../components/charts/chartWindow';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { useLoaded } from '../../../components/hooks/useLoaded';
 import { logger } from '../../../ground/logger/logger';
@@ -9,7 +8,6 @@ import type { ActivityReportGoal, ActivityReportScope } from '../../../queries/o
 import type { HistoryItem } from '../../../queries/targets/historyItem';
 import { loadTargetHistoryItems } from '../../../queries/targets/targetHistory';
 import { idsEqual } from '../../../shared/ids/idsEqual';
-import { formatDateKey } from '../../../shared/time/calendarDates';
 import { filterHistoryToRange } from './filterHistoryToRange';
 
 export interface ChartHistories {
@@ -67,7 +65,6 @@ export function useChartHistories(found: FoundGoals, displayGraphs: boolean): Ch
 /** Only of targets that have something to draw. */
 async function readHistories({ scope, goals }: FoundGoals): Promise<Histories> {
   const { startDate = null, endDate = null, providerId } = scope ?? {};
-  const firstDay = firstChartedDay(startDate, endDate);
   // Changes of the target explain the data of everybody.
   const isShown = ({ type, performerId }: HistoryItem) =>
     !providerId || isChartMarkerType(type) || idsEqual(performerId, providerId);
@@ -75,17 +72,11 @@ async function readHistories({ scope, goals }: FoundGoals): Promise<Histories> {
   const entries = drawn.map(async ({ targetId }): Promise<[string, readonly HistoryItem[] | null]> => {
     try {
       const items = await loadTargetHistoryItems(targetId, { activityReportScope: true });
-      return [targetId, filterHistoryToRange(items, firstDay, endDate).filter(isShown)];
+      return [targetId, filterHistoryToRange(items, startDate, endDate).filter(isShown)];
     } catch (error) {
       log.error('loadChartHistory failed', { targetId }, error);
       return [targetId, null];
     }
   });
   return new Map(await Promise.all(entries));
-}
-
-/** Before a short report its charts show some more days: without their data these would pass for days without any. */
-function firstChartedDay(startDate: string | null, endDate: string | null): string | null {
-  const range = reportRangeOf(startDate ?? undefined, endDate ?? undefined);
-  return range ? formatDateKey(new Date(shownRange(range).startMs)) : startDate;
 }
