@@ -33,13 +33,9 @@ export const DIRECT_TREATMENT_SERVICE_TYPES: ReadonlySet<string> = new Set([
   '862590007',
 ]);
 
-/** Of canceled sessions, and of those that the organisation has withdrawn. */
-const CALLED_OFF_STATUSES = ['Canceled', '862590010', 'Inactive', '2', 'PendingDelete', '8625999'];
-
-/** The session under the alias has not been called off; its status may be stored as label or as code. */
+/** The session under the alias is not canceled; its status may be stored as label or as code. */
 export function encounterNotCancelledSql(alias: string): string {
-  const statuses = CALLED_OFF_STATUSES.map((status) => `'${status}'`).join(', ');
-  return `(${alias}.statuscode IS NULL OR CAST(${alias}.statuscode AS TEXT) NOT IN (${statuses}))`;
+  return `(${alias}.statuscode IS NULL OR CAST(${alias}.statuscode AS TEXT) NOT IN ('Canceled', '862590010'))`;
 }
 
 /** The codes of the observations that a note is stored in. */
