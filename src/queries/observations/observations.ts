@@ -8,7 +8,6 @@ import { combineGuids } from '../../ground/ids/ids';
 import { sqlLowerIn } from '../../shared/text/sqlText';
 import { sqlNormalizedDateTimeExpr } from '../../shared/time/dates';
 import { changeAndSend, deleteRow } from '../queuedWrites';
-import { notRefusedSql } from '../refusedRows';
 
 export class MissingPerformerError extends Error {
   override name = 'MissingPerformerError';
@@ -69,8 +68,6 @@ export interface StepAnswerRow extends SqlRow {
   kvt_datetime: string | null;
   kvt_promptlevel_id: string | null;
   promptLevelName: string | null;
-  /** The server will never take it. */
-  isRefused: number;
 }
 
 // --- Writes -------------------------------------------------------------------------------------
@@ -147,9 +144,7 @@ export async function getObservationComponentsForTrials(
 /** The answers to the steps of one trial. */
 export function getGoalTargetObservationsForTrialComponent(componentId: string): Promise<StepAnswerRow[]> {
   return databaseService.executeSql<StepAnswerRow>(
-    `SELECT answer.*, level.kvt_name AS promptLevelName,
-       NOT ${notRefusedSql('kvt_goaltargetobservation', 'answer')} AS isRefused
-     FROM kvt_goaltargetobservation answer
+    `SELECT answer.*, level.kvt_name AS promptLevelName FROM kvt_goaltargetobservation answer
      LEFT JOIN kvt_promptlevel level ON level.id = answer.kvt_promptlevel_id
      WHERE answer.kvt_observationcomponent_id = ?`,
     [componentId],

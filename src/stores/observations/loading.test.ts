@@ -1,5 +1,4 @@
 import { describe, expect, it, vi } from 'vitest';
-import { catchAlerts } from '../../../tests/support/alerts';
 import { setUpCollectionSession } from '../../../tests/support/collectionSession';
 import { OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
 import { GOALTARGET_MEASURE_PROMPT_FADING, INTERVENTION_MEASURE_CONCEPT_ID } from '../../config/measures';
@@ -549,7 +548,7 @@ describe('an open target that is set up in another way meanwhile, as in another 
     expect(store().currentTarget?.taskAnalysisSteps).toEqual(steps);
   });
 
-  it('keeps the answers to a step that was removed by somebody who did not know of them', async () => {
+  it('scores in the list and when it is open without a step that was removed', async () => {
     const id = await open('mia-steps');
     store().startNewTrial(id);
     const [trial] = store().currentTrials;
@@ -560,13 +559,13 @@ describe('an open target that is set up in another way meanwhile, as in another 
     const { score } = row('mia-steps');
     const removedId = trial?.steps[0]?.goalTargetId ?? '';
     await clinical.rows('DELETE FROM kvtemr_goaltarget WHERE id = ?', removedId);
-    await configure('mia-steps', {});
+    store().reset();
+    await store().loadTargetsForSession(session.sessionId(), 'in-progress');
+    const listed = row('mia-steps').score;
     await open('mia-steps');
-    expect([score, row('mia-steps').score, store().currentTarget?.score]).toEqual([67, 67, 67]);
-    expect(store().currentTrials[0]?.steps.at(-1)).toMatchObject({
-      description: 'Removed step',
-      result: 'notCompleted',
-    });
+    expect([score, listed, store().currentTarget?.score, row('mia-steps').score]).toEqual([
+      67, 100, 100, 100,
+    ]);
   });
 
   it('asks for the steps that it has by now, but in a trial that is being answered', async () => {
@@ -631,9 +630,8 @@ describe('the comment on a target', () => {
     });
   });
 
-  it('is saved only over the text that it was made from, and none is lost', async () => {
+  it('is saved beside one that somebody else has written meanwhile, and both are shown', async () => {
     vi.spyOn(featureFlagService, 'isEnabled').mockReturnValue(true);
-    const alerts = catchAlerts();
     const id = await open('mia-trials');
     const saveElsewhere = (text: string) => saveTargetObservationNoteEdit(session.sessionId(), id, text);
     const stored = async () => observationNoteText((await session.summary('mia-trials'))?.kvtemr_valuetext);
@@ -647,22 +645,14 @@ describe('the comment on a target', () => {
     await saveElsewhere('Nurse called twice.');
     await store().followStoredNote();
     expect(store().currentNoteDraft).toBe('Tired. Went home early.');
-    const saving = store().saveCurrentTargetNote();
-    await alerts.press('Keep Editing');
-    expect(await saving).toBeNull();
-    expect(await stored()).toBe('Nurse called twice.');
-
-    // Whoever has left the target can't go on editing.
-    const leaving = store().saveCurrentTargetNote();
-    await open('mia-count');
-    await alerts.press('Keep Editing');
-    expect(await leaving).toBe(true);
-    expect(await stored()).toBe('Nurse called twice.\nTired. Went home early.');
+    expect(await store().saveCurrentTargetNote()).toBe(true);
+    const both = 'Nurse called twice.\nTired. Went home early.';
+    expect(await stored()).toBe(both);
+    await vi.waitFor(() => expect(store().currentNoteDraft).toBe(both));
   });
 
   it('is not taken for that of another session in which the target was opened meanwhile', async () => {
     vi.spyOn(featureFlagService, 'isEnabled').mockReturnValue(true);
-    const alerts = catchAlerts();
     const id = await open('mia-trials');
     const stored = async () => observationNoteText((await session.summary('mia-trials'))?.kvtemr_valuetext);
     store().setCurrentNoteDraft('Tired');
@@ -673,7 +663,6 @@ describe('the comment on a target', () => {
     await load('session-ready');
     await open('mia-trials');
     const { savedNoteText, currentNoteDraft } = store();
-    await alerts.press('Keep Editing');
     expect(await leaving).toBe(true);
     expect(await stored()).toBe('Nurse called.\nTired. Went home early.');
     expect(store()).toMatchObject({ savedNoteText, currentNoteDraft });

@@ -44,14 +44,8 @@ export interface TrialRow {
 
 export function trialRows({ trial, allSteps }: TaskAnalysisTrialCardProps): TrialRow[] {
   if (!allSteps) return trial.steps.map((answer) => ({ step: answer, answer }));
-  const isKnown = (answer: TaskAnalysisStepAnswer) =>
-    allSteps.some(({ stepNumber }) => stepNumber === answer.stepNumber);
-  return [
-    ...allSteps.map((step) => ({
-      step,
-      answer: trial.steps.find(({ stepNumber }) => stepNumber === step.stepNumber) ?? null,
-    })),
-    // Removed since.
-    ...trial.steps.filter((answer) => !isKnown(answer)).map((answer) => ({ step: answer, answer })),
-  ];
+  return allSteps.map((step) => ({
+    step,
+    answer: trial.steps.find(({ stepNumber }) => stepNumber === step.stepNumber) ?? null,
+  }));
 }

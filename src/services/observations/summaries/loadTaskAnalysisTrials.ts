@@ -58,12 +58,11 @@ export async function readTrials(
 ): Promise<TaskAnalysisData> {
   const answers = await Promise.all(rows.map(({ id }) => getGoalTargetObservationsForTrialComponent(id)));
   const trials = rows.map((row, index) => {
-    const knownSteps = steps.flatMap((step) => {
+    const allSteps = steps.flatMap((step) => {
       const answer = answers[index]?.find((other) => idsEqual(other.kvt_goaltarget_id, step.id));
       if (answer) return answeredStep(step, answer);
       return taughtSteps.some(({ id }) => id === step.id) ? openStep(step) : [];
     });
-    const allSteps = [...knownSteps, ...removedSteps(answers[index] ?? [], steps)];
     const label = optionLabel(row.statuscode, OBSERVATION_COMPONENT_STATUS_CODES)?.toLowerCase();
     const trialSteps = label === 'completed' ? askedSteps(allSteps) : allSteps;
     return {
@@ -122,23 +121,6 @@ async function readSessionOlderTrials(
 ): Promise<TaskAnalysisTrial[]> {
   const trials = await readOlderTrials(rows, targetId, steps);
   return trials.filter(({ status }, index) => status !== 'empty' || rows[index]?.msemr_valuestring);
-}
-
-/** A supervisor may have removed steps without knowing of their answers: those count all the same, unless they came too late. */
-function removedSteps(
-  answers: readonly StepAnswerRow[],
-  steps: readonly TaskAnalysisStep[],
-): TaskAnalysisStepAnswer[] {
-  const lastNumber = Math.max(0, ...steps.map(({ stepNumber }) => stepNumber));
-  const isRemoved = (stepId: string) => !steps.some(({ id }) => idsEqual(id, stepId));
-  return answers
-    .flatMap((answer) => {
-      const { kvt_goaltarget_id: id, isRefused } = answer;
-      return id && !isRefused && isRemoved(id) ? { id, answer } : [];
-    })
-    .map(({ id, answer }, index) =>
-      answeredStep({ id, stepNumber: lastNumber + index + 1, description: 'Removed step' }, answer),
-    );
 }
 
 const answerOf = (answer: StepAnswerRow): TaStepAnswer =>
