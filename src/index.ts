@@ -10,9 +10,9 @@ import { startRestoringPhases } from './services/targets/phases/startRestoringPh
 import { connectHost } from './startup/connectHost';
 import { connectParts } from './startup/connectParts';
 import { ignoreStrayPresses } from './startup/ignoreStrayPresses';
+import { initErrorReporting } from './startup/initErrorReporting';
 import { givenLaunchProperties } from './startup/launchProperties';
 import { measureQuickly } from './startup/measureQuickly';
-import { startErrorReporting } from './startup/startErrorReporting';
 import { startAppearanceSync } from './stores/AppearanceSync';
 
 const APP_KEY = 'BrevanVima';
@@ -20,7 +20,7 @@ const APP_KEY = 'BrevanVima';
 connectParts();
 startPhaseProgressionTriggers();
 startRestoringPhases();
-startErrorReporting();
+initErrorReporting();
 startAppearanceSync();
 Alert.alert = queueAlert as typeof Alert.alert;
 measureQuickly();

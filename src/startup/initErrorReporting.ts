@@ -1,17 +1,20 @@
-// Starts the error-reporting client with its filters, and hands it what was reported before. Without a service address
-// every report stays on the device.
+// Starts the error-reporting client with its filters, and gives it the first tags. Without a service address every
+// report stays on the device.
 import * as Sentry from '@sentry/browser';
-import { AppState } from 'react-native';
+import { AppState, Platform } from 'react-native';
 import { APP_VERSION, BUILD_NUMBER } from '../config/buildInfo';
 import { settings } from '../config/settings';
-import { logger } from '../ground/logger/logger';
+import { environmentDisplayNameFor, getEnvironmentName } from '../ground/environment/environments';
+import { addLogSink, logger } from '../ground/logger/logger';
+import { refreshLongOperationTag } from '../ground/logger/longOperations';
+import { getRuntimePlatform } from '../ground/platform/getRuntimePlatform';
+import { errorReporter } from '../ground/reporting/errorReporter';
+import { errorReportingSink } from '../ground/reporting/errorReportingSink';
 import { installFeedbackScreenshotGuard } from '../ground/reporting/installFeedbackScreenshotGuard';
 import { navigationIntegration } from '../ground/reporting/navigationIntegration';
-import { connectReportingClient } from '../ground/reporting/reportingClient';
 import { makeReportTransport } from '../ground/reporting/reportTransport';
 import { configureRequestTracing } from '../ground/reporting/requestTracing';
 import { scrubEventUrls } from '../ground/reporting/scrubUrls';
-import * as sentryClient from '../ground/reporting/sentryClient';
 import { tracesSampler } from '../ground/reporting/tracing';
 import { beforeBreadcrumb, beforeSend, beforeSendTransaction } from './filterEvents';
 import { beforeSendLog } from './filterLogs';
@@ -52,11 +55,22 @@ export function initErrorReporting(): void {
     beforeSendTransaction,
   });
   Sentry.getGlobalScope().addEventProcessor(scrubEventUrls);
+  addLogSink(errorReportingSink);
+  errorReporter.setSupportSession(null);
   const client = Sentry.getClient();
   if (client) installFeedbackScreenshotGuard(client);
   else log.warn('Sentry client unavailable; feedback screenshot guard not registered');
+  setFirstTags();
   flushInBackground();
-  connectReportingClient(sentryClient);
+}
+
+function setFirstTags(): void {
+  errorReporter.regenerateAppSessionId();
+  errorReporter.setTag('app_platform', Platform.OS === 'web' ? 'desktop' : 'mobile');
+  errorReporter.setTag('app_type', getRuntimePlatform());
+  errorReporter.setScreen(null);
+  refreshLongOperationTag();
+  errorReporter.setOstrelEnvironment(environmentDisplayNameFor(getEnvironmentName()));
 }
 
 function flushInBackground(): void {

@@ -1,6 +1,5 @@
 // What the first screen doesn't need is fetched once that screen stands, while somebody signs in or types a PIN.
 import { useEffect } from 'react';
-import { loadReportingClient } from '../ground/reporting/reportingClient';
 import { useAuthStore } from '../stores/auth/useAuthStore';
 import { loadClinicalServices } from './connectParts';
 
@@ -14,7 +13,6 @@ export function useLaterParts(): void {
 }
 
 /** What can’t be fetched now is fetched when it is first needed. */
-async function fetchLaterParts(): Promise<void> {
-  await loadReportingClient().catch(() => undefined);
-  await loadClinicalServices().catch(() => undefined);
+function fetchLaterParts(): void {
+  loadClinicalServices().catch(() => undefined);
 }

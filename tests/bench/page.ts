@@ -42,7 +42,7 @@ export async function run() {
     await meter.takeWhenQuiet();
     const trials = await recordTrials(page, meter);
 
-    judge('scripts loaded before the PIN field', scripts, { unit: ' MB', most: 1.5 });
+    judge('scripts loaded before the PIN field', scripts, { unit: ' MB', most: 1.7 });
     judge('renders after a sync that brought nothing', sync.renderCount, { most: 50 });
     judge('requests to the database for one trial of a burst', trials.databaseRequests / TRIALS, {
       most: 15,

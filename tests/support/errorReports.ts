@@ -1,8 +1,6 @@
 // Starts the real error-reporting client and keeps what it would send: events with their breadcrumbs, structured log
 // lines and transactions.
 import * as Sentry from '@sentry/browser';
-import { connectReportingClient } from '../../src/ground/reporting/reportingClient';
-import * as sentryClient from '../../src/ground/reporting/sentryClient';
 
 export interface ErrorReports {
   readonly events: Sentry.Event[];
@@ -37,7 +35,6 @@ export function captureErrorReports(options: Partial<Sentry.BrowserOptions> = {}
     },
     ...options,
   });
-  connectReportingClient(sentryClient);
   return {
     events,
     logs,

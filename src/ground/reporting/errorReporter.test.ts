@@ -8,7 +8,6 @@ let errorReporter: typeof import('./errorReporter').errorReporter;
 beforeEach(async () => {
   vi.useFakeTimers();
   vi.resetModules();
-  (await import('./reportingClient')).connectReportingClient(await import('./sentryClient'));
   ({ errorReporter } = await import('./errorReporter'));
 });
 afterEach(() => vi.useRealTimers());

@@ -1,9 +1,8 @@
 // The one way to the error-reporting service: who and where the user is, breadcrumbs, events and structured log lines.
 // Without a configured service nothing is sent and every call is harmless.
-import type { Breadcrumb, SeverityLevel } from '@sentry/browser';
+import * as Sentry from '@sentry/browser';
 import { generateId } from '../ids/ids';
 import type { LogLevel } from '../logger/logRecord';
-import { report, reportEvent } from './reportingClient';
 import { scrubText, scrubValue } from './scrubValue';
 import { guardTagValue, ID_TAG_PATTERN, SCREEN_TAG_PATTERN } from './tagValues';
 
@@ -58,13 +57,13 @@ class ErrorReporter {
     if (this.ordinaryUser?.email && this.ordinaryUser.email !== knownEmail) this.lastError = null;
     const user = { ...(userId && { id: userId }), ...(knownEmail && { email: knownEmail }) };
     this.ordinaryUser = userId || knownEmail ? user : null;
-    publishUser(this.ordinaryUser);
+    Sentry.setUser(this.ordinaryUser);
   }
 
   clearUser(): void {
     this.lastError = null;
     this.ordinaryUser = null;
-    publishUser(null);
+    Sentry.setUser(null);
   }
 
   hasUser(): boolean {
@@ -87,9 +86,9 @@ class ErrorReporter {
     this.supportSession = info;
     setTagAndAttribute('support_session', String(info !== null));
     setTagAndAttribute('support_session_id', supportSessionTag(info));
-    this.setTag('support_target_user_id', UNKNOWN);
+    Sentry.setTag('support_target_user_id', UNKNOWN);
     this.publishSupportContext(info?.targetEmail);
-    publishUser(info ? engineerUser(info) : this.ordinaryUser);
+    Sentry.setUser(info ? engineerUser(info) : this.ordinaryUser);
   }
 
   /** Also while a session is being started. */
@@ -104,65 +103,67 @@ class ErrorReporter {
 
   applySupportTarget(userId?: string | null, email?: string | null): void {
     if (!this.supportSession) return;
-    publishUser(engineerUser(this.supportSession));
-    this.setTag('support_target_user_id', guardTagValue(userId, ID_TAG_PATTERN) ?? UNKNOWN);
+    Sentry.setUser(engineerUser(this.supportSession));
+    Sentry.setTag('support_target_user_id', guardTagValue(userId, ID_TAG_PATTERN) ?? UNKNOWN);
     this.publishSupportContext(email || this.supportSession.targetEmail);
   }
 
   private publishSupportContext(targetEmail: string | null | undefined): void {
     const session = this.supportSession;
-    const context = session && {
-      session_id: session.sessionId || 'starting',
-      engineer_email: session.engineerEmail || UNKNOWN,
-      target_email: targetEmail || UNKNOWN,
-    };
-    report((client) => client.setContext('support_session', context));
+    Sentry.setContext(
+      'support_session',
+      session && {
+        session_id: session.sessionId || 'starting',
+        engineer_email: session.engineerEmail || UNKNOWN,
+        target_email: targetEmail || UNKNOWN,
+      },
+    );
   }
 
   // --- Events, breadcrumbs and log lines ------------------------------------------------------------
 
   captureException(error: unknown, extras?: Fields, fingerprint?: string[], tags?: Tags): void {
-    reportEvent((client) => client.captureException(error, { extra: extras, fingerprint, tags }));
+    Sentry.captureException(error, { extra: extras, fingerprint, tags });
   }
 
   captureMessage(
     message: string,
-    level: SeverityLevel = 'info',
+    level: Sentry.SeverityLevel = 'info',
     extras?: Fields,
     fingerprint?: string[],
     tags?: Tags,
   ): void {
-    reportEvent((client) => client.captureMessage(message, { level, extra: extras, fingerprint, tags }));
+    Sentry.captureMessage(message, { level, extra: extras, fingerprint, tags });
   }
 
   addLogBreadcrumb(message: string, data?: Fields): void {
-    addBreadcrumb({ category: 'log', level: 'warning', message, data });
+    Sentry.addBreadcrumb({ category: 'log', level: 'warning', message, data });
   }
 
   addScreenBreadcrumb(screen: string): void {
-    addBreadcrumb({ category: 'navigation', level: 'info', message: `Viewed: ${screen}` });
+    Sentry.addBreadcrumb({ category: 'navigation', level: 'info', message: `Viewed: ${screen}` });
   }
 
   addActionBreadcrumb(action: string, data?: Fields): void {
-    addBreadcrumb({ category: 'user', level: 'info', message: action, data });
+    Sentry.addBreadcrumb({ category: 'user', level: 'info', message: action, data });
   }
 
   /** Unlike events, lines pass no filter for addresses on their way out. */
   captureLog(level: LogLevel, message: string, attributes?: Fields): void {
-    const [line, fields] = [scrubText(message), scrubValue(attributes)];
-    report((client) => client.logger[level](line, fields));
+    if (!Sentry.isInitialized()) return;
+    Sentry.logger[level](scrubText(message), scrubValue(attributes));
   }
 
   // --- Tags -----------------------------------------------------------------------------------------
 
   setTag(key: string, value: string): void {
-    report((client) => client.setTag(key, value));
+    Sentry.setTag(key, value);
   }
 
   clearOrganization(): void {
     this.organization = NO_ORGANIZATION;
-    this.setTag('organization', NO_ORGANIZATION);
-    report((client) => client.getIsolationScope().removeAttribute('organization'));
+    Sentry.setTag('organization', NO_ORGANIZATION);
+    Sentry.getIsolationScope().removeAttribute('organization');
   }
 
   /** An empty name never blanks a known one. */
@@ -204,19 +205,8 @@ function supportSessionTag(info: SupportSessionInfo | null): string {
 
 /** Tags ride on every event, attributes on every structured log line. */
 function setTagAndAttribute(name: string, value: string): void {
-  report((client) => {
-    client.setTag(name, value);
-    client.setAttribute(name, value);
-  });
-}
-
-function publishUser(user: ReportedUser | null): void {
-  report((client) => client.setUser(user));
-}
-
-function addBreadcrumb(breadcrumb: Breadcrumb): void {
-  const timestamp = Date.now() / 1000;
-  report((client) => client.addBreadcrumb({ timestamp, ...breadcrumb }));
+  Sentry.setTag(name, value);
+  Sentry.setAttribute(name, value);
 }
 
 export const errorReporter = new ErrorReporter();

@@ -1,8 +1,7 @@
 // Makes one transaction of every change of screen, with the time until the new screen is drawn. Going back to a screen
 // that then does nothing makes none. Works through the client's tracing integration, which must be installed.
 import type { NavigationContainerRef, ParamListBase } from '@react-navigation/native';
-import type { BrowserClient, Event, Span } from '@sentry/browser';
-import { type ReportingClient, reportingClient } from './reportingClient';
+import * as Sentry from '@sentry/browser';
 import { ROUTE_CHANGE_NAME } from './tracing';
 
 const SEEN_ATTRIBUTE = 'route.has_been_seen';
@@ -16,17 +15,17 @@ interface NavigationContainer {
 }
 
 function createNavigationIntegration() {
-  let client: BrowserClient | undefined;
+  let client: Sentry.BrowserClient | undefined;
   let container: NavigationContainer | undefined;
   let currentRouteKey: string | undefined;
   let startMs = 0;
-  let span: Span | undefined;
+  let span: Sentry.Span | undefined;
   const seenRouteKeys = new Set<string>();
 
   const onAction = ({ data }: { data: { noop: boolean } }) => {
     if (data.noop || !client) return;
     startMs = Date.now();
-    span = reportingClient()?.startBrowserTracingNavigationSpan(client, { name: ROUTE_CHANGE_NAME });
+    span = Sentry.startBrowserTracingNavigationSpan(client, { name: ROUTE_CHANGE_NAME });
   };
 
   const onStateChange = () => {
@@ -35,11 +34,10 @@ function createNavigationIntegration() {
     currentRouteKey = route.key;
     const transaction = span;
     span = undefined;
-    const reporting = reportingClient();
-    if (transaction && reporting) {
-      reporting.updateSpanName(transaction, route.name);
+    if (transaction) {
+      Sentry.updateSpanName(transaction, route.name);
       transaction.setAttributes({ 'route.name': route.name, [SEEN_ATTRIBUTE]: seenRouteKeys.has(route.key) });
-      recordInitialDisplay(reporting, transaction, route.name, startMs);
+      recordInitialDisplay(transaction, route.name, startMs);
     }
     remember(route.key);
   };
@@ -53,7 +51,7 @@ function createNavigationIntegration() {
 
   return {
     name: 'Navigation',
-    setup(installedClient: BrowserClient) {
+    setup(installedClient: Sentry.BrowserClient) {
       client = installedClient;
       client.addEventProcessor((event) => (isEmptyBackNavigation(event) ? null : event));
     },
@@ -69,13 +67,8 @@ function createNavigationIntegration() {
 }
 
 /** The second frame after the change is the first that shows the new screen. */
-function recordInitialDisplay(
-  reporting: ReportingClient,
-  transaction: Span,
-  routeName: string,
-  startMs: number,
-): void {
-  const display = reporting.startInactiveSpan({
+function recordInitialDisplay(transaction: Sentry.Span, routeName: string, startMs: number): void {
+  const display = Sentry.startInactiveSpan({
     name: `${routeName} initial display`,
     op: INITIAL_DISPLAY_OP,
     parentSpan: transaction,
@@ -84,7 +77,7 @@ function recordInitialDisplay(
   requestAnimationFrame(() => requestAnimationFrame(() => display.end()));
 }
 
-function isEmptyBackNavigation({ type, contexts, spans = [] }: Event): boolean {
+function isEmptyBackNavigation({ type, contexts, spans = [] }: Sentry.Event): boolean {
   return (
     type === 'transaction' &&
     contexts?.trace?.data?.[SEEN_ATTRIBUTE] === true &&

@@ -5,8 +5,6 @@ import { AxiosError, AxiosHeaders } from 'axios';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { addLogSink, logger } from '../logger/logger';
 import { errorReportingSink } from './errorReportingSink';
-import { connectReportingClient } from './reportingClient';
-import * as sentryClient from './sentryClient';
 
 const SECRETS = ['eyJ0b2tlbg', 'jane.doe@example.org', 'Timmy Turner', 'secret note', 'orgId=7'];
 const sent: string[] = [];
@@ -52,7 +50,6 @@ beforeAll(() => {
         return { statusCode: 200 };
       }),
   });
-  connectReportingClient(sentryClient);
   addLogSink(errorReportingSink);
 });
 

@@ -1,7 +1,6 @@
 // Transactions and spans of start-up, unlock, sign-in, sync and loading. Whatever is begun here is ended, and the
 // work's own failure is passed on unchanged. Without a parent span the work runs untraced.
-import type { BrowserOptions, Span } from '@sentry/browser';
-import { type ReportingClient, report, reportingClient } from './reportingClient';
+import * as Sentry from '@sentry/browser';
 
 export const TRACE_SAMPLE_RATES = { critical: 1, sync_periodic: 0.3, navigation: 1, default: 1 } as const;
 export type TransactionKind = keyof typeof TRACE_SAMPLE_RATES;
@@ -13,11 +12,12 @@ const KIND_ATTRIBUTE = 'txn.kind';
 const MAX_DURATION_MS = 60_000;
 const STATUS_ERROR = 2;
 
+type Span = Sentry.Span;
 type Attributes = Record<string, string | number | boolean | undefined>;
-type Parent = TraceSpan | null | undefined;
-type SamplingContext = Parameters<NonNullable<BrowserOptions['tracesSampler']>>[0];
+type Parent = Span | null | undefined;
+type SamplingContext = Parameters<NonNullable<Sentry.BrowserOptions['tracesSampler']>>[0];
 
-let currentTransaction: TraceSpan | null = null;
+let currentTransaction: Span | null = null;
 
 export function tracesSampler({ parentSampled, name, attributes }: SamplingContext): number | boolean {
   if (parentSampled !== undefined) return parentSampled;
@@ -28,38 +28,6 @@ export function tracesSampler({ parentSampled, name, attributes }: SamplingConte
   return name === ROUTE_CHANGE_NAME ? TRACE_SAMPLE_RATES.navigation : TRACE_SAMPLE_RATES.default;
 }
 
-/** A span of the client, which may begin, and end, before the client is loaded. */
-export class TraceSpan {
-  private span: Span | undefined;
-
-  constructor(start: (client: ReportingClient) => Span) {
-    report((client) => {
-      this.span = start(client);
-    });
-  }
-
-  /** Undefined until the client is loaded. */
-  get started(): Span | undefined {
-    return this.span;
-  }
-
-  setAttribute(name: string, value: Attributes[string]): void {
-    this.setAttributes({ [name]: value });
-  }
-
-  setAttributes(attributes: Attributes): void {
-    report(() => this.span?.setAttributes(attributes));
-  }
-
-  setStatus(status: { readonly code: typeof STATUS_ERROR; readonly message: string }): void {
-    report(() => this.span?.setStatus(status));
-  }
-
-  end(endMs: number = Date.now()): void {
-    report(() => this.span?.end(endMs));
-  }
-}
-
 // --- Transactions -------------------------------------------------------------------------------
 
 /** A span that is always its own transaction and not the active span. */
@@ -68,31 +36,27 @@ export function startTransaction(
   op: string,
   kind: TransactionKind,
   attributes?: Attributes,
-): TraceSpan {
-  const startTime = Date.now();
-  return new TraceSpan((client) =>
-    client.startInactiveSpan({
-      name,
-      op,
-      startTime,
-      forceTransaction: true,
-      attributes: { [KIND_ATTRIBUTE]: kind, ...attributes },
-    }),
-  );
+): Span {
+  return Sentry.startInactiveSpan({
+    name,
+    op,
+    forceTransaction: true,
+    attributes: { [KIND_ATTRIBUTE]: kind, ...attributes },
+  });
 }
 
 /** The transaction on which other code hangs child spans while it runs. */
-export function setCurrentTransaction(span: TraceSpan | null): void {
+export function setCurrentTransaction(span: Span | null): void {
   currentTransaction = span;
 }
 
 /** For callers outside this program. */
-export function getCurrentTransaction(): TraceSpan | null {
+export function getCurrentTransaction(): Span | null {
   return currentTransaction;
 }
 
 /** A span that outlived its cap (the machine slept) ends at the cap and says so. */
-export function endSpanCapped(span: TraceSpan, startMs: number, capMs: number = MAX_DURATION_MS): void {
+export function endSpanCapped(span: Span, startMs: number, capMs: number = MAX_DURATION_MS): void {
   if (Date.now() - startMs <= capMs) {
     span.end();
     return;
@@ -111,7 +75,7 @@ export interface TransactionOptions {
 
 export async function runInTransaction<T>(
   { name, op, kind, endAttributes }: TransactionOptions,
-  work: (span: TraceSpan) => Promise<T>,
+  work: (span: Span) => Promise<T>,
 ): Promise<T> {
   const startMs = Date.now();
   const span = startTransaction(name, op, kind);
@@ -125,29 +89,23 @@ export async function runInTransaction<T>(
   }
 }
 
-export function traceIdOf(span: TraceSpan): string | undefined {
-  return span.started?.spanContext().traceId;
+export function traceIdOf(span: Span): string {
+  return span.spanContext().traceId;
 }
 
 // --- Child spans --------------------------------------------------------------------------------
 
-export function startChildSpan(parent: TraceSpan, name: string, op: string): TraceSpan;
-export function startChildSpan(parent: Parent, name: string, op: string): TraceSpan | undefined;
-export function startChildSpan(parent: Parent, name: string, op: string): TraceSpan | undefined {
-  return parent ? childSpan(parent, { name, op, startTime: Date.now() }) : undefined;
+export function startChildSpan(parent: Span, name: string, op: string): Span;
+export function startChildSpan(parent: Parent, name: string, op: string): Span | undefined;
+export function startChildSpan(parent: Parent, name: string, op: string): Span | undefined {
+  return parent ? Sentry.startInactiveSpan({ name, op, parentSpan: parent }) : undefined;
 }
-
-const childSpan = (
-  parent: TraceSpan,
-  options: { name: string; op: string; startTime: number; attributes?: Attributes },
-): TraceSpan =>
-  new TraceSpan((client) => client.startInactiveSpan({ ...options, parentSpan: parent.started }));
 
 export async function runChildSpan<T>(
   parent: Parent,
   name: string,
   op: string,
-  work: (span?: TraceSpan) => Promise<T>,
+  work: (span?: Span) => Promise<T>,
 ): Promise<T> {
   const span = startChildSpan(parent, name, op);
   if (!span) return work();
@@ -159,9 +117,8 @@ export async function runChildSpan<T>(
 }
 
 /** A span when some span is active, else none. */
-export function startSpanIfTracing(name: string, op: string, attributes?: Attributes): TraceSpan | undefined {
-  if (!reportingClient()?.getActiveSpan()) return undefined;
-  return new TraceSpan((client) => client.startInactiveSpan({ name, op, attributes }));
+export function startSpanIfTracing(name: string, op: string, attributes?: Attributes): Span | undefined {
+  return Sentry.getActiveSpan() && Sentry.startInactiveSpan({ name, op, attributes });
 }
 
 /** Records a span that began at the given time and ends now. */
@@ -172,10 +129,11 @@ export function recordFinishedChildSpan(
   startMs: number,
   attributes?: Attributes,
 ): void {
-  if (parent) childSpan(parent, { name, op, startTime: startMs, attributes }).end();
+  if (!parent) return;
+  Sentry.startInactiveSpan({ name, op, parentSpan: parent, startTime: startMs, attributes }).end();
 }
 
-async function markingFailure<T>(span: TraceSpan, work: () => Promise<T>): Promise<T> {
+async function markingFailure<T>(span: Span, work: () => Promise<T>): Promise<T> {
   try {
     return await work();
   } catch (error) {

@@ -1,13 +1,14 @@
 // The steps of signing in and out that aren't the identity provider's own: the token after an unlock, the sign-in with
 // biometrics, the choice to use them, signing out of the device and changing the password.
 
+import type { Span } from '@sentry/browser';
 import axios from 'axios';
 import { API_REQUEST_TIMEOUT_MS } from '../../config/constants';
 import { isE2eOfflineAuth } from '../../config/e2eMode';
 import { STORAGE_KEYS } from '../../config/storageKeys';
 import { getAccountKey, getConfig } from '../../ground/environment/environments';
 import { logger } from '../../ground/logger/logger';
-import { runChildSpan, type TraceSpan } from '../../ground/reporting/tracing';
+import { runChildSpan } from '../../ground/reporting/tracing';
 import { preferencesStorage } from '../../ground/storage/preferencesStorage';
 import { secureStorage } from '../../ground/storage/secureStorage';
 import { currentWipeGeneration } from '../accounts/records/accountMarks';
@@ -88,7 +89,7 @@ class AuthService {
    * Rejects with "BIOMETRIC_CANCELLED", "BIOMETRIC_OFFLINE_FAST" or "BIOMETRIC_NO_SESSION", which the authentication
    * store maps to screens. Each step is measured under the span.
    */
-  async loginWithBiometric(span?: TraceSpan | null): Promise<AuthTokens> {
+  async loginWithBiometric(span?: Span | null): Promise<AuthTokens> {
     const step: Step = (name, work) => runChildSpan(span, name, 'auth.login.step', work);
     span?.setAttribute(REARM_ATTRIBUTE, 'not_reached');
     if (isE2eOfflineAuth()) return signInOffline();

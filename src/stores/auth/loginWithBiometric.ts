@@ -1,5 +1,6 @@
 // Signs the user back in with the device's biometry: the prompt releases the account's credential, and the server gives
 // its key. Without a network the account opens with what the device remembers. Never rejects.
+import type { Span } from '@sentry/browser';
 import { STORAGE_KEYS } from '../../config/storageKeys';
 import { getDbOpenTimeoutStreak } from '../../database/base/dbOpenTimeoutStreak';
 import { analyticsService } from '../../ground/analytics/analyticsService';
@@ -8,7 +9,7 @@ import { errorMessage, errorText } from '../../ground/logger/errorMessage';
 import { logger } from '../../ground/logger/logger';
 import { openAppSettings } from '../../ground/platform/openExternalUrl';
 import { flowTracker } from '../../ground/reporting/flowTracker';
-import { runInTransaction, type TraceSpan } from '../../ground/reporting/tracing';
+import { runInTransaction } from '../../ground/reporting/tracing';
 import { secureStorage } from '../../ground/storage/secureStorage';
 import { measureSecureStorageUsage } from '../../ground/storage/secureStorageUsage';
 import { withAccountLifecycle } from '../../services/accounts/accountLifecycle';
@@ -75,12 +76,7 @@ export function loginWithBiometric(store: AuthStore): Promise<void> {
   );
 }
 
-async function signIn(
-  store: AuthStore,
-  account: OpenAccountAtCall,
-  proof: Proof,
-  span: TraceSpan,
-): Promise<void> {
+async function signIn(store: AuthStore, account: OpenAccountAtCall, proof: Proof, span: Span): Promise<void> {
   const stop: Stop = (outcome, patch) => {
     flowTracker.end('login');
     store.setState({ isLoading: false, ...patch });
@@ -172,7 +168,7 @@ async function signIn(
 }
 
 /** Null when the attempt ended here. */
-async function unlock(span: TraceSpan, stop: Stop): Promise<Unlocked | null> {
+async function unlock(span: Span, stop: Stop): Promise<Unlocked | null> {
   try {
     const { userId, userEmail, databaseKey } = await authService.loginWithBiometric(span);
     return { userId, userEmail, databaseKey, isCached: false };
@@ -211,7 +207,7 @@ async function unlock(span: TraceSpan, stop: Stop): Promise<Unlocked | null> {
   }
 }
 
-async function takeCachedIdentity(error: unknown, span: TraceSpan, stop: Stop): Promise<Unlocked | null> {
+async function takeCachedIdentity(error: unknown, span: Span, stop: Stop): Promise<Unlocked | null> {
   const isOffline = errorText(error) === 'BIOMETRIC_OFFLINE_FAST';
   span.setAttribute(
     'login.fallback_error',

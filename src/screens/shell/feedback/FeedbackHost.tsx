@@ -8,15 +8,11 @@ import { type FeedbackHostApi, FeedbackHostContext } from '../../../components/m
 import { restoreFocusAfterSheet } from '../../../components/page/focusHandoff';
 import { useIsDesktop } from '../../../components/page/layoutHooks';
 import { analyticsService } from '../../../ground/analytics/analyticsService';
-import { loadReportingClient } from '../../../ground/reporting/reportingClient';
 import type { FeedbackSheetProps } from './FeedbackSheet';
 import { EMPTY_DRAFT, FeedbackDraftContext } from './feedbackDraft';
 
 /** In a bundle of its own, which is fetched when somebody first opens the sheet. */
-const FeedbackSheet = lazy(async () => {
-  await loadReportingClient();
-  return { default: (await import('./FeedbackSheet')).FeedbackSheet };
-});
+const FeedbackSheet = lazy(async () => ({ default: (await import('./FeedbackSheet')).FeedbackSheet }));
 
 export function FeedbackHost({ children }: { readonly children?: ReactNode }) {
   const [sheetVisible, setSheetVisible] = useState(false);
