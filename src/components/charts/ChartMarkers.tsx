@@ -41,7 +41,12 @@ export const ChartMarkerLabels = memo(
     ) : (
       markers.map((marker, index) =>
         marker.label === '' ? null : (
-          <MarkerLabel key={`${marker.type} ${index}`} marker={marker} palette={palette} />
+          <MarkerLabel
+            key={`${marker.type} ${index}`}
+            marker={marker}
+            canvasWidth={canvasWidth}
+            palette={palette}
+          />
         ),
       )
     ),
@@ -94,7 +99,11 @@ function pillColors(type: ChangeMarker['type'], palette: ThemePalette) {
   }
 }
 
-function MarkerLabel({ marker, palette }: { readonly marker: ChangeMarker; readonly palette: ThemePalette }) {
+interface MarkerLabelProps extends Pick<ChartMarkerLabelsProps, 'canvasWidth' | 'palette'> {
+  readonly marker: ChangeMarker;
+}
+
+function MarkerLabel({ marker, canvasWidth, palette }: MarkerLabelProps) {
   const { cx, label, labelY = PLOT_INSET, labelOffsetX = 0, isAuto } = marker;
   const color = marker.color === palette.statusScheduled ? palette.chartLabel : marker.color;
   if (!isPhaseMarker(marker)) {
@@ -111,8 +120,10 @@ function MarkerLabel({ marker, palette }: { readonly marker: ChangeMarker; reado
       // Its own ground keeps lines from running through the text; the data shine through.
       style={[
         styles.label,
+        marker.isLabelBefore
+          ? { right: canvasWidth - cx + PHASE_LABEL_GAP }
+          : { left: cx + PHASE_LABEL_GAP + labelOffsetX },
         {
-          left: cx + PHASE_LABEL_GAP + labelOffsetX,
           top: labelY,
           color,
           backgroundColor: withAlpha(palette.surface, GROUND_ALPHA),

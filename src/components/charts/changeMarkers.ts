@@ -18,6 +18,8 @@ export interface ChangeMarker {
   readonly isAuto: boolean;
   /** Where a label is pushed sideways. */
   readonly labelOffsetX?: number;
+  /** Phase labels only: to the left of the line. */
+  readonly isLabelBefore?: boolean;
 }
 
 export interface MarkerStyle {
@@ -46,9 +48,10 @@ export const isPhaseMarker = ({ type }: Pick<ChangeMarker, 'type'>): boolean =>
 /** In the order of their time, the phase that the chart begins with first. */
 export function changeMarkers(
   history: readonly HistoryItem[],
-  { canvasStartMs, pxPerMs }: ChartWindow,
+  window: ChartWindow,
   style: MarkerStyle,
 ): ChangeMarker[] {
+  const { canvasStartMs, pxPerMs } = window;
   const changes = history
     .filter(({ type, date }) => isChartMarkerType(type) && chartDayStartMs(date) !== 0)
     .toSorted((first, second) => parseDateMs(first.date) - parseDateMs(second.date));
@@ -60,20 +63,21 @@ export function changeMarkers(
     return cx < 0 ? [] : [toMarker(item, cx, style)];
   });
   if (pinned) markers.unshift(pinnedPhase(pinned, style));
-  return spreadLabels(inPhaseRows(markers));
+  return insideReport(spreadLabels(inPhaseRows(markers)), window);
 }
 
 /** How far to the right the labels reach. */
 export function labelsEnd(markers: readonly ChangeMarker[]): number {
   return markers
-    .filter(({ label }) => label !== '')
-    .reduce((end, marker) => {
-      const width = isPhaseMarker(marker)
-        ? PHASE_LABEL_GAP + Math.ceil(PHASE_CHARACTER_WIDTH * markerText(marker).length)
-        : UPRIGHT_LABEL_REACH;
-      const labelEnd = marker.cx + (marker.labelOffsetX ?? 0) + width;
-      return Math.max(end, Math.ceil(labelEnd + LABEL_END_GAP));
-    }, 0);
+    .filter(({ label, isLabelBefore }) => label !== '' && !isLabelBefore)
+    .reduce((end, marker) => Math.max(end, labelEnd(marker)), 0);
+}
+
+function labelEnd(marker: ChangeMarker): number {
+  const width = isPhaseMarker(marker)
+    ? PHASE_LABEL_GAP + Math.ceil(PHASE_CHARACTER_WIDTH * markerText(marker).length)
+    : UPRIGHT_LABEL_REACH;
+  return Math.ceil(marker.cx + (marker.labelOffsetX ?? 0) + width + LABEL_END_GAP);
 }
 
 export const markerText = ({ label, isAuto }: Pick<ChangeMarker, 'label' | 'isAuto'>): string =>
@@ -106,6 +110,17 @@ function inPhaseRows(markers: readonly ChangeMarker[]): ChangeMarker[] {
     row += 1;
     return { ...marker, labelY: PHASE_ROW_HEIGHT * row };
   });
+}
+
+/** A report opens at its first day: what reaches beyond its last one would be cut off. */
+function insideReport(
+  markers: readonly ChangeMarker[],
+  { initialScrollX, visibleSpanMs, pxPerMs }: ChartWindow,
+): ChangeMarker[] {
+  const viewEnd = initialScrollX === null ? Infinity : initialScrollX + visibleSpanMs * pxPerMs;
+  return markers.map((marker) =>
+    isPhaseMarker(marker) && labelEnd(marker) > viewEnd ? { ...marker, isLabelBefore: true } : marker,
+  );
 }
 
 function spreadLabels(markers: readonly ChangeMarker[]): ChangeMarker[] {

@@ -215,6 +215,20 @@ describe('the markers', () => {
     expect(next).toEqual([0, 36]);
   });
 
+  it('of a report name a phase before its line where the view ends soon after', () => {
+    const entries = [
+      { day: 1, score: '4' },
+      change(9, 'phaseChange', 'Maintenance'),
+      change(14, 'phaseChange', 'Mastered'),
+    ];
+    const sides = (input: Partial<ScoreChartLayoutInput>) =>
+      layoutOf(entries, input).changeMarkers.map(({ isLabelBefore = false }) => isLabelBefore);
+    const reportRange = reportRangeOf('2024-03-01', '2024-03-14');
+    expect(sides({ reportRange })).toEqual([false, true]);
+    // Elsewhere the canvas grows, and the chart opens at its end.
+    expect(sides({})).toEqual([false, false]);
+  });
+
   it.each([
     ['a long phase label', [change(30, 'phaseChange', 'A phase with quite a long name that reaches far')]],
     [
