@@ -161,7 +161,7 @@ function historyLine(
   };
 }
 
-export async function readRow(table: string, id: string): Promise<SqlRow | undefined> {
+async function readRow(table: string, id: string): Promise<SqlRow | undefined> {
   const [row] = await databaseService.executeSql(`SELECT * FROM ${table} WHERE id ${IN_ID_LIST}`, [
     idInAnyCase(id),
   ]);

@@ -172,7 +172,9 @@ describe('the server', () => {
     server.control.addRule({ match: { path: '/api/v1/push' }, times: 1, do: { drop: 'after' } });
     expect(await push.applyPhaseChange(phaseChange)).toEqual({ status: 'queued' });
     window.changeElsewhere('msemr_goal', phaseChange.targetId, { kvtemr_lifecyclestatus: 119650004 });
+    answerWith('kvt_goallifecycleactivity', { unchanged: true });
     await window.push();
+    server.control.removeRule();
     await window.push();
     expect(await pending.hasPendingPhaseChange(phaseChange.targetId)).toBe(false);
     expect(window.remote('kvt_goallifecycleactivity', phaseChange.historyRowId)).toMatchObject({

@@ -12,7 +12,6 @@ import { tellOfWritesApart } from '../../sync/onSyncLanded';
 import { getColumnMap, getColumnTypes } from '../../sync/pull/writes/columnMaps';
 import { postBrevanPushChunks } from '../../sync/push/platform/brevanPushClient';
 import { brevanPushOrgId } from '../../sync/push/platform/brevanPushRoute';
-import { readServerCopy } from '../../sync/push/rows/serverRows';
 import type { PhaseChangePushOptions } from '../../sync/syncParts';
 import type { AutomaticStepChange } from '../steps/evaluateStepRules';
 import { restartPromptAfterAddedStep } from '../steps/restartPromptAfterAddedStep';
@@ -32,7 +31,6 @@ import {
   isRecordedLocally,
   isTargetHere,
   phaseChangeRecord,
-  readRow,
   stepChangeRecord,
   takeBackActivity,
   writeAcceptedChange,
@@ -202,8 +200,8 @@ async function push(
   if (!goal || !history || goal.retry || history.retry || (isAccepted(goal) && !history.refused)) {
     return keepQueued(change);
   }
-  // The activity alone would move the target on every device all the same.
-  if (isAccepted(history) && (await isUnmoved(change.goal, goal, signal))) {
+  // The activity alone would move the target on every device all the same. One that was there before is true.
+  if (isAccepted(history) && !history.unchanged) {
     await changeAndSend(async (tx) => {
       beforeWrite?.();
       await takeBackActivity(tx, change);
@@ -221,35 +219,13 @@ async function withOwnConflictAccepted(
   answer: PushResult | null,
 ): Promise<PushResult | null> {
   const held = answer?.conflict ? answer.row : undefined;
-  if (!held || !(await areEqual(t, Object.keys(sent), sent, held))) return answer;
-  return { ...answer, unchanged: true, version: versionOf(held) };
-}
-
-/** Otherwise, or when nothing tells, another device may have made the same change: the activity is true. */
-async function isUnmoved(
-  { t, id, row: sent }: UpsertLine,
-  { row }: PushResult,
-  signal?: AbortSignal,
-): Promise<boolean> {
-  const readHeld = () =>
-    readServerCopy(t, id, signal).catch((error: unknown) => {
-      if (signal?.aborted) throw error;
-      return null;
-    });
-  const held = row ?? (await readHeld());
-  const local = await readRow(t, id);
-  return Boolean(held && local && (await areEqual(t, Object.keys(sent), local, held)));
-}
-
-async function areEqual(
-  table: string,
-  columns: readonly string[],
-  first: Readonly<Record<string, unknown>>,
-  second: Readonly<Record<string, unknown>>,
-): Promise<boolean> {
-  await getColumnMap(table);
-  const equals = localFormEquals(table, getColumnTypes(table));
-  return columns.every((column) => equals(column, fieldValue(first, column), fieldValue(second, column)));
+  if (!held) return answer;
+  await getColumnMap(t);
+  const equals = localFormEquals(t, getColumnTypes(t));
+  const isHeld = Object.entries(sent).every(([column, value]) =>
+    equals(column, value, fieldValue(held, column)),
+  );
+  return isHeld ? { ...answer, unchanged: true, version: versionOf(held) } : answer;
 }
 
 const versionOf = ({ version }: Readonly<Record<string, unknown>>): string | undefined =>
