@@ -3,7 +3,6 @@
 import { CODE_SYSTEM_URLS } from '../config/codeSystems';
 import { IN_ID_LIST, idList } from '../database/base/idList';
 import { databaseService } from '../database/databaseService';
-import { mergeEditedText } from '../shared/edits/mergeEdit';
 import { sqlQuote } from '../shared/text/sqlText';
 import { changeAndSend, deleteRow, insertRow, type QueuedWriter, updateRow } from './queuedWrites';
 import { sharedRowId, sharedRows } from './sharedRows';
@@ -121,28 +120,18 @@ export interface RenameConceptOptions {
   syncDisplay?: boolean;
   /** Also the text of the codeable concept. */
   syncText?: boolean;
-  /** The name that the new one was made from. Rejects with `ChangedMeanwhileError` when it no longer is the concept's. */
-  shown?: string;
 }
 
 export function renameCodeSystemConcept(
   conceptId: string,
   name: string,
-  { codeableConceptId, syncDisplay = false, syncText = false, shown }: RenameConceptOptions = {},
+  { codeableConceptId, syncDisplay = false, syncText = false }: RenameConceptOptions = {},
 ): Promise<void> {
   return changeAndSend(async (tx) => {
-    if (name === shown) return;
-    const [concept] = await tx.executeSql<{ name: string | null; display: string | null }>(
-      'SELECT kvtemr_name AS name, kvtemr_display AS display FROM kvtemr_codesystemconcept WHERE id = ?',
-      [conceptId],
-    );
-    if (!concept) throw new Error(`renameCodeSystemConcept: no concept ${conceptId}`);
-    // Lists show one or the other.
-    if (shown !== undefined && shown !== concept.display) {
-      mergeEditedText(shown, name, concept.name || concept.display, 'name');
-    }
     const names = syncDisplay ? { kvtemr_name: name, kvtemr_display: name } : { kvtemr_name: name };
-    await updateRow(tx, 'kvtemr_codesystemconcept', conceptId, names);
+    if (!(await updateRow(tx, 'kvtemr_codesystemconcept', conceptId, names))) {
+      throw new Error(`renameCodeSystemConcept: no concept ${conceptId}`);
+    }
     if (!codeableConceptId || (await isSharedConcept(tx, codeableConceptId, conceptId))) return;
     const texts = syncText ? { msemr_name: name, msemr_text: name } : { msemr_name: name };
     await updateRow(tx, 'msemr_codeableconcept', codeableConceptId, texts);

@@ -95,7 +95,7 @@ const FORMS: Readonly<Record<string, FormCase>> = {
       return {
         fields: { ...shown.values },
         save: (changes) =>
-          saveLibraryTarget(definitionId, { changes, progression: null, stepNames: null }, shown, {}),
+          saveLibraryTarget(definitionId, { changes, progression: null, stepNames: null }, shown),
       };
     },
     changes: () => ({
@@ -112,7 +112,7 @@ const FORMS: Readonly<Record<string, FormCase>> = {
     record: ['msemr_careplan', 'mia-throwing'],
     async open(carePlanId) {
       const shown = there(await getBehaviorPlan(carePlanId));
-      return { fields: { ...shown }, save: (changes) => updateBehaviorPlan(carePlanId, changes, shown) };
+      return { fields: { ...shown }, save: (changes) => updateBehaviorPlan(carePlanId, changes) };
     },
     changes: () => ({
       name: 'Throws toys',
@@ -136,7 +136,7 @@ const FORMS: Readonly<Record<string, FormCase>> = {
       const fields = editsOf(saved);
       return {
         fields: { ...fields },
-        save: (changes) => saveObjectiveConfiguration(objectiveId, { ...fields, ...changes }, saved, {}),
+        save: (changes) => saveObjectiveConfiguration(objectiveId, { ...fields, ...changes }, saved),
       };
     },
     changes: () => ({

@@ -18,11 +18,10 @@ import {
   insertMissingRow,
   insertRow,
   type QueuedWriter,
+  updateRow,
 } from '../queuedWrites';
-import { StillUsedError } from '../StillUsedError';
 import { originId, sharedRowId, sharedRows } from '../sharedRows';
 import { hasCompleteTargetConfig, type TargetConfigColumns } from '../targets/targetStatus';
-import { writeTexts } from '../writeTexts';
 
 export interface GoalHeader {
   id: string;
@@ -125,11 +124,10 @@ export async function listGoalTargetsWithConfig(goalId: string): Promise<GoalTar
   }));
 }
 
-/** Over the name that was shown. */
-export function renameCarePlanItem(id: string, name: string, shown?: string): Promise<void> {
+export function renameCarePlanItem(id: string, name: string): Promise<void> {
   return changeAndSend(async (tx) => {
     for (const [table, column] of NAMED_ITEMS) {
-      if (await writeTexts(tx, table, id, [{ column, field: 'name', text: name, shown }])) return;
+      if (await updateRow(tx, table, id, { [column]: name })) return;
     }
     throw new Error(`renameCarePlanItem: nothing has the id ${id}`);
   });
@@ -142,7 +140,7 @@ export async function requireNoTargets(db: SqlRunner, carePlanId: string): Promi
      WHERE cpg.msemr_careplan_id = ? LIMIT 1`,
     [carePlanId],
   );
-  if (linked) throw new StillUsedError('It has targets or objectives by now, so it was not removed.');
+  if (linked) throw new Error(`The care plan ${carePlanId} has targets`);
 }
 
 /** Removes it with its place in the care plan, unless it has targets. */

@@ -135,9 +135,8 @@ export function renameUserGoal(
   conceptId: string,
   codeableConceptId: string | null | undefined,
   name: string,
-  shown?: string,
 ): Promise<void> {
-  return renameCodeSystemConcept(conceptId, name, { codeableConceptId, shown });
+  return renameCodeSystemConcept(conceptId, name, { codeableConceptId });
 }
 
 export const deleteUserGoal = deleteCodeSystemConcept;

@@ -16,7 +16,6 @@ import { isoToSqlDateTime } from '../../shared/time/dates';
 import { type QueuedWriter, updateRow } from '../queuedWrites';
 import { requireTarget } from '../targets/requireTarget';
 import { resolveGoalPriority, writeDetailRow } from '../targets/targetDetails';
-import { writeTexts } from '../writeTexts';
 
 export interface ObjectiveSettings {
   readonly highPriority: boolean;
@@ -47,27 +46,22 @@ const SETTING_MEASURES: Readonly<Record<ObjectiveSetting, string>> = {
   isSessionDuration: GOALTARGET_MEASURE_SESSION_DURATION,
 };
 
-/**
- * Only what is given changes, as part of the caller's transaction. Rejects with `ChangedMeanwhileError` when the instructions
- * no longer are those that were shown.
- */
+/** Only what is given changes, as part of the caller's transaction. */
 export async function writeObjectiveSettings(
   tx: QueuedWriter,
   objectiveId: string,
   formOfMeasure: MeasureForm,
   settings: Partial<ObjectiveSettings>,
-  shownInstructions: string,
 ): Promise<void> {
   const updatedAt = new Date().toISOString();
   const { instructions, highPriority } = settings;
   await requireTarget(tx, objectiveId);
-  if (instructions !== undefined) {
-    const text = { column: 'kvt_instructions', field: 'instructions', text: instructions };
-    await writeTexts(tx, 'msemr_goal', objectiveId, [{ ...text, shown: shownInstructions }]);
-  }
-  if (highPriority !== undefined) {
-    const [conceptId, name] = await resolveGoalPriority(highPriority, tx);
-    const fields = { msemr_goalpriority_id: conceptId, msemr_goalpriority_name: name };
+  const priority = highPriority === undefined ? null : await resolveGoalPriority(highPriority, tx);
+  const fields = {
+    ...(instructions !== undefined && { kvt_instructions: instructions || null }),
+    ...(priority && { msemr_goalpriority_id: priority[0], msemr_goalpriority_name: priority[1] }),
+  };
+  if (Object.keys(fields).length > 0) {
     await updateRow(tx, 'msemr_goal', objectiveId, fields, isoToSqlDateTime(updatedAt));
   }
   for (const setting of FORMS[formOfMeasure].objective?.settings ?? []) {

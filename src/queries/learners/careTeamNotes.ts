@@ -55,18 +55,6 @@ export async function listCareTeamNotes(learnerId: string): Promise<CareTeamNote
   return rows.map((row) => ({ ...row, authorRoles: labelsOf(row.authorRoles) }));
 }
 
-export type CareTeamNoteTexts = { readonly title: string; readonly noteText: string };
-
-/** As stored here; null for a note that is gone. */
-export async function readCareTeamNoteTexts(noteId: string): Promise<CareTeamNoteTexts | null> {
-  const [note] = await databaseService.executeSql<CareTeamNoteTexts>(
-    `SELECT COALESCE(a.notetext, '') AS noteText, COALESCE(n.kvt_title, '') AS title
-     FROM annotation a LEFT JOIN kvt_careteamnote n ON n.id = a.id WHERE a.id = ?`,
-    [noteId],
-  );
-  return note ?? null;
-}
-
 export async function upsertLocalCareTeamNote(note: SavedCareTeamNote): Promise<void> {
   const now = sqlNow();
   const createdAt = note.createdOn || now;

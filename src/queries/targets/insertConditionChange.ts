@@ -1,7 +1,7 @@
 // Records that the conditions of a target changed: a line in its history, from which phase rules count anew.
 import { CONDITION_CHANGE_CODE_ID, MANUAL_CONDITION_CHANGE_CATEGORY_ID } from '../../config/clinicalIds';
 import { generateId } from '../../ground/ids/ids';
-import { changedFields, mergeEditedText } from '../../shared/edits/mergeEdit';
+import { changedFields } from '../../shared/edits/mergeEdit';
 import { withoutMachineLines } from '../../shared/observations/observationNotes';
 import { isoToSqlDateTime } from '../../shared/time/dates';
 import { changeObservation } from '../changeObservation';
@@ -20,7 +20,7 @@ export function insertConditionChange(change: ConditionChange): Promise<string> 
   return changeAndSend((tx) => writeConditionChange(tx, change));
 }
 
-/** Only how `edited` differs from `shown`. Rejects with `ChangedMeanwhileError` when another label is stored by now. */
+/** Only how `edited` differs from `shown`. */
 export async function updateConditionChange(
   id: string,
   edited: Pick<ConditionChange, 'label' | 'dateIso'>,
@@ -29,15 +29,8 @@ export async function updateConditionChange(
   const changes = changedFields(shown, edited);
   if (Object.keys(changes).length === 0) return;
   const { label, dateIso } = changes;
-  const isKnown = await changeObservation(id, ({ kvtemr_valuetext: stored }) => ({
-    ...(label !== undefined && {
-      kvtemr_valuetext: mergeEditedText(
-        shown.label,
-        withoutMachineLines(label),
-        stored as string | null,
-        'condition',
-      ),
-    }),
+  const isKnown = await changeObservation(id, () => ({
+    ...(label !== undefined && { kvtemr_valuetext: withoutMachineLines(label) }),
     ...(dateIso !== undefined && { msemr_effectivetypedatetime: isoToSqlDateTime(dateIso) }),
     UpdatedAt: sqlNow(),
   }));

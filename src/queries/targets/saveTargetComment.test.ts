@@ -22,17 +22,15 @@ test('a comment sets out for the technicians as soon as it is stored, and is tak
   await vi.waitFor(() => expect(sent).toHaveBeenCalledTimes(2));
 });
 
-test('a comment that was completed elsewhere is replaced only when its author says so', async () => {
+test('a comment that was completed elsewhere stays beside what is written over the former one', async () => {
   const shown = 'Use the cards.';
   const id = await insertTargetComment(clinical.id('mia-trials'), shown);
   const completed = 'Use the cards. Never the red ones: allergy.';
   await updateTargetComment(id, completed, shown);
-  const save = (over: string) => updateTargetComment(id, 'Use the new cards.', over);
-  await expect(save(shown)).rejects.toThrow(expect.objectContaining({ stored: completed }));
-  await save(completed);
+  await updateTargetComment(id, 'Use the new cards.', shown);
   const [comment] = await clinical.rows(
     'SELECT kvtemr_valuetext AS text FROM msemr_observation WHERE id = ?',
     id,
   );
-  expect(comment?.text).toBe('Use the new cards.');
+  expect(comment?.text).toBe(`${completed}\nUse the new cards.`);
 });

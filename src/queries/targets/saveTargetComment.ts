@@ -1,7 +1,7 @@
 // Writes what a BCBA wants the technicians to know about a target. Such a comment belongs to no session.
 import { OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
 import { generateId } from '../../ground/ids/ids';
-import { mergeEditedText } from '../../shared/edits/mergeEdit';
+import { mergeEditedComment } from '../../shared/edits/mergeEdit';
 import {
   observationNoteText,
   replaceObservationNoteText,
@@ -31,14 +31,11 @@ export function insertTargetComment(targetId: string, text: string): Promise<str
   });
 }
 
-/**
- * Who has read the comment before reads it again. Rejects with `ChangedMeanwhileError` when it no longer is the one that
- * `shownText` tells.
- */
+/** Who has read the comment before reads it again. What was written over `shownText` meanwhile stays beside the new text. */
 export async function updateTargetComment(commentId: string, text: string, shownText: string): Promise<void> {
   const isKnown = await changeObservation(commentId, (stored) => {
     const storedText = stored[VALUE_TEXT_COLUMN];
-    const merged = mergeEditedText(shownText, text, observationNoteText(storedText), 'comment');
+    const merged = mergeEditedComment(shownText, text, observationNoteText(storedText));
     return {
       [VALUE_TEXT_COLUMN]: replaceObservationNoteText(storedText, merged),
       UpdatedAt: sqlNow(),

@@ -1,5 +1,5 @@
 // Writes the settings of a learner's target or of a library target: the columns of its own row and its detail rows, in
-// one transaction. Only what is given changes, and a text only when nobody else has changed it since it was shown.
+// one transaction. Only what is given changes.
 import { CODE_SYSTEM_URLS } from '../../config/codeSystems';
 import {
   GOALTARGET_MEASURE_DURATION_TYPE,
@@ -9,9 +9,9 @@ import {
   GOALTARGET_MEASURE_TA_BASELINE_PROBE,
   INTERVENTION_MEASURE_CONCEPT_ID,
 } from '../../config/measures';
-import type { SqlRow, SqlValue } from '../../database/base/types';
+import type { SqlValue } from '../../database/base/types';
 import { combineGuidsStrict } from '../../ground/ids/ids';
-import { mergeEditedIds, mergeEditedText } from '../../shared/edits/mergeEdit';
+import { mergeEditedIds } from '../../shared/edits/mergeEdit';
 import { idsEqual } from '../../shared/ids/idsEqual';
 import { isoToSqlDateTime } from '../../shared/time/dates';
 import { CONSECUTIVE_SESSIONS_MEASURE_CODE, formOfMeasureConceptSql } from '../clinicalSql';
@@ -58,6 +58,9 @@ export interface TargetSettings {
 
 export type TargetSettingChanges = Partial<TargetSettings>;
 
+/** What the changes were made from: techniques that others have added since stay. */
+type ShownSettings = Pick<TargetSettings, 'interventionTechniqueIds'>;
+
 export interface SettingsOwner {
   readonly kind: 'target' | 'libraryTarget';
   readonly id: string;
@@ -83,12 +86,11 @@ const COLUMNS = {
   promptingProcedure: 'kvt_promptingprocedure',
 } as const satisfies Partial<Record<keyof TargetSettings, string>>;
 
-/** `shown`: what the changes were made from. Rejects with `ChangedMeanwhileError` where it no longer is what is stored. */
 export function saveTargetSettings(
   owner: SettingsOwner,
   changes: TargetSettingChanges,
   nowIso: string,
-  shown: TargetSettingChanges = {},
+  shown?: ShownSettings,
 ): Promise<void> {
   return changeAndSend((tx) => writeTargetSettings(tx, owner, changes, nowIso, shown));
 }
@@ -99,50 +101,36 @@ export async function writeTargetSettings(
   owner: SettingsOwner,
   changes: TargetSettingChanges,
   nowIso: string,
-  shown: TargetSettingChanges,
+  shown?: ShownSettings,
 ): Promise<void> {
   const { table } = TABLES[owner.kind];
   await requireTarget(tx, owner.id, table);
-  const merged = await mergeIntoStored(tx, owner, changes, shown);
   const priority =
     changes.highPriority === undefined ? null : await resolveGoalPriority(changes.highPriority, tx);
   const fields: RowFields = {
-    ...columnChanges(merged),
+    ...columnChanges(changes),
     ...(priority && { msemr_goalpriority_id: priority[0], msemr_goalpriority_name: priority[1] }),
   };
   if (Object.keys(fields).length > 0) {
     await updateRow(tx, table, owner.id, fields, isoToSqlDateTime(nowIso));
   }
-  await writeDetails(tx, owner, merged, nowIso);
+  await writeDetails(tx, owner, await withOthersTechniques(tx, owner, changes, shown), nowIso);
 }
 
-const TEXTS = ['name', 'sdInstructions', 'instructions', 'requiredMaterial', 'promptingProcedure'] as const;
-
-async function mergeIntoStored(
+async function withOthersTechniques(
   tx: QueuedWriter,
   owner: SettingsOwner,
   changes: TargetSettingChanges,
-  shown: TargetSettingChanges,
+  shown: ShownSettings | undefined,
 ): Promise<TargetSettingChanges> {
-  const [stored = {}] = await tx.executeSql<SqlRow>(
-    `SELECT * FROM ${TABLES[owner.kind].table} WHERE id = ?`,
-    [owner.id],
-  );
-  const texts = TEXTS.filter((name) => changes[name] !== undefined && shown[name] !== undefined).map(
-    (name) => [
-      name,
-      mergeEditedText(shown[name], changes[name], stored[COLUMNS[name]] as string | null, name),
-    ],
-  );
   const { interventionTechniqueIds: chosen } = changes;
-  const before = shown.interventionTechniqueIds;
-  const techniques = chosen &&
-    before && {
-      interventionTechniqueIds: mergeEditedIds(before, chosen, await readTechniqueIds(tx, owner)),
-    };
-  return { ...changes, ...Object.fromEntries(texts), ...techniques };
+  if (!chosen || !shown) return changes;
+  const stored = await readTechniqueIds(tx, owner);
+  return {
+    ...changes,
+    interventionTechniqueIds: mergeEditedIds(shown.interventionTechniqueIds, chosen, stored),
+  };
 }
-
 async function readTechniqueIds(tx: QueuedWriter, { kind, id }: SettingsOwner): Promise<string[]> {
   const { details, measure } = TABLES[kind];
   const [row] = await tx.executeSql<{ ids: string | null }>(

@@ -3,7 +3,7 @@
 import { GOALTARGET_MEASURE_TA_CHAINING } from '../../config/measures';
 import { isTaChained, TA_CHAINING_LABELS } from '../../config/taskAnalysis';
 import { combineGuidsStrict, generateId } from '../../ground/ids/ids';
-import { changedFields, mergeEditedOrder, mergeEditedText } from '../../shared/edits/mergeEdit';
+import { changedFields } from '../../shared/edits/mergeEdit';
 import { sqlLowerIn } from '../../shared/text/sqlText';
 import { STEP_MEASURE_CODE } from '../clinicalSql';
 import { changeAndSend, deleteRow, insertRow, type QueuedWriter, sqlNow, updateRow } from '../queuedWrites';
@@ -32,8 +32,7 @@ export interface TaskAnalysisEdit {
 
 /**
  * Writes only how `edited` differs from what the user was shown: colleagues may have changed other steps meanwhile, and a
- * step rule what is taught. Rejects with `ChangedMeanwhileError`, with the step's id as its field, where somebody else has
- * renamed the same step. A new chaining also becomes an entry of the target's history, from which its scores count anew.
+ * step rule what is taught. A new chaining also becomes an entry of the target's history, from which its scores count anew.
  */
 export function saveTaskAnalysisSteps(
   targetId: string,
@@ -58,15 +57,11 @@ async function removeStep(tx: QueuedWriter, id: string): Promise<void> {
   await deleteRow(tx, 'kvtemr_goaltarget', id);
 }
 
-/**
- * The steps of a library target, on which nothing was recorded, as part of the caller's transaction. Like one text, the
- * list is only replaced over the one that was shown: otherwise it rejects with `ChangedMeanwhileError`.
- */
+/** The steps of a library target, on which nothing was recorded, as part of the caller's transaction. */
 export async function writeLibrarySteps(
   tx: QueuedWriter,
   definitionId: string,
   names: readonly string[],
-  shownText: string,
 ): Promise<void> {
   const table = 'msemr_plandefinitiongoaltarget';
   const measureId = await measureConceptId(tx, STEP_MEASURE_CODE);
@@ -77,7 +72,6 @@ export async function writeLibrarySteps(
      ORDER BY step.kvt_sequence, step.id`,
     [definitionId],
   );
-  mergeEditedText(shownText, stepsText(names), stepsText(stored.map(({ text }) => text ?? '')), 'steps');
   for (const { id } of stored.slice(names.length)) await deleteRow(tx, table, id);
   for (const [index, name] of names.entries()) {
     const known = stored[index];
@@ -90,9 +84,6 @@ export async function writeLibrarySteps(
     }
   }
 }
-
-/** A list of steps as one text. */
-export const stepsText = (names: readonly string[]): string => names.join('\n');
 
 interface StoredStep {
   readonly id: string;
@@ -107,38 +98,36 @@ async function writeSteps(
   shownSteps: readonly EditedStep[],
   now: string,
 ): Promise<void> {
-  const stored = await tx.executeSql<StoredStep>(
-    `SELECT step.id, step.kvtemr_detailtext AS text, step.kvt_sequence AS sequence FROM kvtemr_goaltarget step
+  const stored = await tx.executeSql<Omit<StoredStep, 'text'>>(
+    `SELECT step.id, step.kvt_sequence AS sequence FROM kvtemr_goaltarget step
      JOIN msemr_codeableconcept measure ON measure.id = step.kvtemr_measure_id
      WHERE step.kvtemr_goalid_id = ? AND ${sqlLowerIn('measure.msemr_code', [STEP_MEASURE_CODE])}
      ORDER BY step.kvt_sequence, step.id`,
     [targetId],
   );
   const edited = steps.map(({ id, text }) => ({ id: id ?? generateId(), text }));
+  const editedIds = edited.map(({ id }) => id);
   const shownIds = shownSteps.flatMap(({ id }) => id ?? []);
   const storedIds = stored.map(({ id }) => id);
-  const ids = mergeEditedOrder(
-    shownIds,
-    edited.map(({ id }) => id),
-    storedIds,
-  );
+  const isSameOrder = editedIds.join() === shownIds.join();
+  const present = editedIds.filter((id) => !shownIds.includes(id) || storedIds.includes(id));
+  const addedByOthers = storedIds.filter((id) => !shownIds.includes(id));
+  const ids = [...present, ...addedByOthers];
   for (const id of storedIds) if (!ids.includes(id)) await removeStep(tx, id);
-  const isSameOrder = ids.join() === storedIds.join();
   const measureId = await measureConceptId(tx, STEP_MEASURE_CODE);
   for (const [index, id] of ids.entries()) {
     const sequence = index + 1;
     const known = stored.find((step) => step.id === id);
     const text = edited.find((step) => step.id === id)?.text;
+    const shownText = shownSteps.find((step) => step.id === id)?.text;
     if (!known) {
       const owner = { kvtemr_goalid_id: targetId, kvtemr_measure_id: measureId, kvtemr_detailtype: 'Text' };
       const fields = { ...owner, kvtemr_detailtext: text, kvt_sequence: sequence };
       await insertRow(tx, 'kvtemr_goaltarget', id, fields, now);
       continue;
     }
-    const shownText = shownSteps.find((step) => step.id === id)?.text;
-    const newText = text === undefined ? known.text : mergeEditedText(shownText, text, known.text, id);
     const fields = {
-      ...((newText ?? '') !== (known.text ?? '') && { kvtemr_detailtext: newText }),
+      ...(text !== shownText && { kvtemr_detailtext: text }),
       ...(!isSameOrder && known.sequence !== sequence && { kvt_sequence: sequence }),
     };
     if (Object.keys(fields).length > 0) await updateRow(tx, 'kvtemr_goaltarget', id, fields, now);

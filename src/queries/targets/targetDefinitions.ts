@@ -9,7 +9,6 @@ import { isoToSqlDateTime } from '../../shared/time/dates';
 import { carePlanScopeParams, carePlanScopeSql, formOfMeasureConceptSql } from '../clinicalSql';
 import { changeAndSend, insertMissingRow, insertRow, type RowFields, updateRow } from '../queuedWrites';
 import { sharedRowId, sharedRows } from '../sharedRows';
-import { writeTexts } from '../writeTexts';
 
 const DEFINITION = 'msemr_plandefinitiongoal';
 const DEFINITION_DETAIL = 'msemr_plandefinitiongoaltarget';
@@ -218,11 +217,9 @@ export async function loadLibraryTargetName(definitionId: string): Promise<strin
   return definition?.name ?? null;
 }
 
-/** Over the name that was shown. */
-export function renameLibraryTarget(definitionId: string, name: string, shown?: string): Promise<void> {
+export function renameLibraryTarget(definitionId: string, name: string): Promise<void> {
   return changeAndSend(async (tx) => {
-    const edit = { column: 'msemr_name', field: 'name', text: name, shown };
-    if (await writeTexts(tx, DEFINITION, definitionId, [edit])) return;
+    if (await updateRow(tx, DEFINITION, definitionId, { msemr_name: name })) return;
     throw new Error(`renameLibraryTarget: no ${DEFINITION} ${definitionId}`);
   });
 }

@@ -9,11 +9,9 @@ import { PROMPT_FADING_ACROSS_SESSIONS_ID } from '../../shared/targets/promptLev
 import { isoToSqlDateTime, sqlUtcDateTimeExpr } from '../../shared/time/dates';
 import { isPlanIntentSql } from '../clinicalSql';
 import { listCareTeamPractitionerIdsForCarePlan } from '../learners/careTeams';
-import { changeAndSend, deleteWithParts, insertRow, type QueuedWriter } from '../queuedWrites';
-import { StillUsedError } from '../StillUsedError';
+import { changeAndSend, deleteWithParts, insertRow, type QueuedWriter, updateRow } from '../queuedWrites';
 import { sharedRowId, sharedRows } from '../sharedRows';
 import { requireLoggedInUserId } from '../signedInUser';
-import { writeTexts } from '../writeTexts';
 import { insertTarget } from './insertTarget';
 import { copyPhaseRules } from './phaseRuleCopies';
 import { promptLevelId } from './promptingWorkflow';
@@ -159,11 +157,9 @@ export async function cloneTarget(clone: TargetClone): Promise<void> {
   });
 }
 
-/** Over the name that was shown. */
-export function renameTarget(targetId: string, name: string, shown?: string): Promise<void> {
+export function renameTarget(targetId: string, name: string): Promise<void> {
   return changeAndSend(async (tx) => {
-    const edit = { column: 'msemr_name', field: 'name', text: name, shown };
-    if (!(await writeTexts(tx, 'msemr_goal', targetId, [edit]))) throw new TargetGoneError();
+    if (!(await updateRow(tx, 'msemr_goal', targetId, { msemr_name: name }))) throw new TargetGoneError();
   });
 }
 
@@ -171,7 +167,7 @@ export function renameTarget(targetId: string, name: string, shown?: string): Pr
 export function deleteUntaughtTarget(targetId: string): Promise<void> {
   return changeAndSend(async (tx) => {
     if (await hasTargetActiveData(targetId, tx)) {
-      throw new StillUsedError('Data were recorded for it in the meantime, so it was not removed.');
+      throw new Error(`The target ${targetId} has data from being taught`);
     }
     await deleteTargetRows(tx, targetId);
   });

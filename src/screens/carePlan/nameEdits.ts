@@ -18,3 +18,9 @@ export function withNameEdit<Edit extends NameEdit>(
   else changed.set(id, { ...edit, shown });
   return changed;
 }
+
+/** The name to save; null for an emptied one, and for the shown one with blanks around it. */
+export function nameToSave({ name, shown }: NameEdit): string | null {
+  const trimmed = name.trim();
+  return trimmed === '' || trimmed === shown.trim() ? null : trimmed;
+}

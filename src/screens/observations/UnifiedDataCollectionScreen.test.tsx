@@ -182,7 +182,7 @@ describe('while the session runs', () => {
     expect((await summary('mia-trials'))?.kvtemr_valuetext).toContain('Tired today');
   });
 
-  it('keeps both comments when somebody on another tab does not replace that of a colleague', async () => {
+  it('keeps both comments when the screen is left over one that a colleague has written meanwhile', async () => {
     await open('mia-trials');
     fireEvent.change(screen.getByLabelText('Target comment'), { target: { value: 'Tired today' } });
     await clinical.put('msemr_observation', {
@@ -191,9 +191,6 @@ describe('while the session runs', () => {
       kvtemr_valuetext: 'Nurse called',
     });
     act(() => navigation.navigate('SessionDetails'));
-    await waitFor(() => expect(alert.mock.lastCall?.[0]).toBe('Replace Comment?'));
-    await act(async () => answerAlert('Keep Editing'));
-    await act(() => store().loadTargetDetail(clinical.id('mia-count')));
     await waitFor(async () =>
       expect((await summary('mia-trials'))?.kvtemr_valuetext).toBe('Nurse called\nTired today'),
     );

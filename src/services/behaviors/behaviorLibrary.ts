@@ -110,15 +110,14 @@ export async function createCustomBehavior(
   });
 }
 
-/** Over the name that was shown. Care plans that have the behaviour keep the one under which it was added. */
-export async function renameCustomBehavior(conceptId: string, name: string, shown?: string): Promise<void> {
+/** Care plans that have the behaviour keep the name under which it was added. */
+export async function renameCustomBehavior(conceptId: string, name: string): Promise<void> {
   const [concept] = await databaseService.executeSql<{ codeableConceptId: string | null }>(
     'SELECT kvt_codeableconcept_id AS codeableConceptId FROM kvtemr_codesystemconcept WHERE id = ?',
     [conceptId],
   );
   const codeableConceptId = concept?.codeableConceptId;
-  const options = { codeableConceptId, syncDisplay: true, syncText: true, shown };
-  await renameCodeSystemConcept(conceptId, name, options);
+  await renameCodeSystemConcept(conceptId, name, { codeableConceptId, syncDisplay: true, syncText: true });
 }
 
 /** The codeable concept stays: care plans name it as what they were made from. */

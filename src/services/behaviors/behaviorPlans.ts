@@ -18,10 +18,10 @@ import {
   insertRow,
   type QueuedWriter,
   updateFields,
+  updateRow,
 } from '../../queries/queuedWrites';
 import { sharedRows } from '../../queries/sharedRows';
-import { requireBehavior, TargetGoneError } from '../../queries/targets/requireTarget';
-import { writeTexts } from '../../queries/writeTexts';
+import { requireBehavior } from '../../queries/targets/requireTarget';
 
 export interface BehaviorPlan {
   readonly id: string;
@@ -175,26 +175,17 @@ const TEXT_COLUMNS = {
   consequentialIntervention: 'kvt_consequentialintervention',
 } as const satisfies Record<keyof BehaviorPlanTexts, string>;
 
-/**
- * Only what is given changes. Rejects with `ChangedMeanwhileError` when a text no longer is the one that was shown, and with
- * `TargetGoneError` when the behaviour was removed.
- */
+/** Only what is given changes. Rejects with `TargetGoneError` when the behaviour was removed. */
 export async function updateBehaviorPlan(
   carePlanId: string,
   texts: Partial<BehaviorPlanTexts>,
-  shown?: Partial<BehaviorPlanTexts>,
   categoryCodeableConceptId?: string,
 ): Promise<void> {
   const names = Object.keys(texts) as (keyof BehaviorPlanTexts)[];
-  const edited = names.map((name) => ({
-    column: TEXT_COLUMNS[name],
-    field: name,
-    text: texts[name] ?? '',
-    shown: shown?.[name],
-  }));
+  const fields = Object.fromEntries(names.map((name) => [TEXT_COLUMNS[name], texts[name] || null]));
   await changeAndSend(async (tx) => {
-    const isKnown = await writeTexts(tx, PLAN, carePlanId, edited, new Date().toISOString());
-    if (!isKnown) throw new TargetGoneError('behavior');
+    await requireBehavior(tx, carePlanId);
+    if (names.length > 0) await updateRow(tx, PLAN, carePlanId, fields, new Date().toISOString());
     if (categoryCodeableConceptId) await writeCategory(tx, carePlanId, categoryCodeableConceptId);
   });
 }
@@ -243,14 +234,9 @@ export async function getTypedBehaviorDescription(goalId: string): Promise<strin
   return plan && (plan.topography ?? '');
 }
 
-/** Rejects with `ChangedMeanwhileError` when a text no longer is the one that was shown. */
-export async function updateTypedBehavior(
-  goalId: string,
-  patch: TypedBehaviorPatch,
-  shown?: TypedBehaviorPatch,
-): Promise<void> {
+export async function updateTypedBehavior(goalId: string, patch: TypedBehaviorPatch): Promise<void> {
   if (patch.name == null && patch.description == null) return;
-  await changeAndSend((tx) => updateTypedBehaviorDetails(tx, goalId, patch, shown));
+  await changeAndSend((tx) => updateTypedBehaviorDetails(tx, goalId, patch));
 }
 
 /** A behaviour that is on the care plan keeps its details. */
@@ -258,21 +244,14 @@ export async function updateTypedBehaviorDetails(
   db: QueuedWriter,
   goalId: string,
   { name, description }: TypedBehaviorPatch,
-  shown: TypedBehaviorPatch = {},
 ): Promise<void> {
   const plan = await findTypedPlan(db, goalId);
   if (!plan) return;
-  const texts = [
-    { column: 'msemr_title', field: 'name', text: name, shown: shown.name ?? undefined },
-    {
-      column: 'kvt_topography',
-      field: 'description',
-      text: description,
-      shown: shown.description ?? undefined,
-    },
-  ];
-  const edited = texts.flatMap(({ text, ...place }) => (text == null ? [] : { ...place, text }));
-  await writeTexts(db, PLAN, plan.id, edited, new Date().toISOString());
+  const fields = {
+    ...(name != null && { msemr_title: name }),
+    ...(description != null && { kvt_topography: description || null }),
+  };
+  await updateRow(db, PLAN, plan.id, fields, new Date().toISOString());
 }
 
 async function findTypedPlan(

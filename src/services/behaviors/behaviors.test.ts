@@ -96,7 +96,7 @@ describe('a behaviour plan', () => {
     });
     expect(await clinical.queued()).toEqual(['update msemr_careplan', 'update msemr_careplancategory']);
     // Its objectives and their data would be left without a learner.
-    await expect(deleteBehaviorPlan(planId)).rejects.toThrow('It has targets');
+    await expect(deleteBehaviorPlan(planId)).rejects.toThrow('has targets');
     await clinical.rows('DELETE FROM msemr_careplangoal WHERE msemr_careplan_id = ?', planId);
     await clinical.clearQueue();
     await deleteBehaviorPlan(planId);
@@ -117,9 +117,6 @@ describe('a behaviour plan', () => {
     expect(await getTypedBehaviorDescription(goalId)).toBe('');
     await updateTypedBehavior(goalId, { description: 'At people' });
     expect(await getTypedBehaviorDescription(goalId)).toBe('At people');
-    // Somebody else's screen still had none.
-    const late = updateTypedBehavior(goalId, { description: 'On the floor' }, { description: '' });
-    await expect(late).rejects.toMatchObject({ name: 'ChangedMeanwhileError', stored: 'At people' });
 
     await setBehaviorCategory(planId, (await category()).codeableConceptId, generateId);
     expect(await getTypedBehaviorDescription(goalId)).toBeNull();

@@ -19,7 +19,7 @@ import {
   updateRow,
 } from '../../queries/queuedWrites';
 import { requireTarget } from '../../queries/targets/requireTarget';
-import { mergeEditedText } from '../../shared/edits/mergeEdit';
+import { mergeEditedComment } from '../../shared/edits/mergeEdit';
 import { parseUtcMs } from '../../shared/time/dates';
 import { requireOpenRecord } from '../observations/persistence/requireOpenRecord';
 import { syncService } from '../sync/syncService';
@@ -53,8 +53,6 @@ export interface AbcObservationInput extends AbcContent {
   readonly finished: boolean;
   /** What the form was filled from; none for a new observation. */
   readonly shown?: AbcContent | null;
-  /** Texts of others that the person has agreed to replace: "comment", and details by the row of their choice. */
-  readonly replaceable?: Readonly<Record<string, string>>;
   readonly generateIdFn: () => string;
 }
 
@@ -72,9 +70,8 @@ const COMPONENT = 'msemr_observationcomponent';
 const log = logger.child('AbcQueries');
 
 /**
- * Written whole or not at all, in the caller's transaction when there is one. Throws `ChangedMeanwhileError` when a text
- * was changed on the form and elsewhere, `TargetGoneError` when the objective of a new observation was removed, and
- * `SubmittedMeanwhileError` once its session has been submitted.
+ * Written whole or not at all, in the caller's transaction when there is one. Throws `TargetGoneError` when the objective
+ * of a new observation was removed, and `SubmittedMeanwhileError` once its session has been submitted.
  */
 export async function saveAbcObservation(input: AbcObservationInput, db?: QueuedWriter): Promise<void> {
   if (!db) return changeAndSend((tx) => saveAbcObservation(input, tx));
@@ -146,27 +143,17 @@ const statusOf = ({ finished }: AbcObservationInput) => (finished ? 'final' : 'p
 
 /** An observation keeps its session, learner and performer when it is saved again. */
 function changedFieldsOf(input: AbcObservationInput, stored: StoredObservation): RowFields {
-  const merged = mergeText(input, 'comment', input.shown?.comment, input.comment, stored.comment);
+  const { shown } = input;
   // One that is longer already, from another program, is never cut.
-  const comment = storedText(merged, Math.max(ABC_COMMENT_MAX_LENGTH, stored.comment?.length ?? 0));
-  const isMoved = !input.shown && parseUtcMs(input.effectiveAtIso) !== parseUtcMs(stored.effectiveAt);
+  const typed = storedText(input.comment, Math.max(ABC_COMMENT_MAX_LENGTH, stored.comment?.length ?? 0));
+  const comment = (shown ? mergeEditedComment(shown.comment, typed, stored.comment) : typed) || null;
+  const isMoved = !shown && parseUtcMs(input.effectiveAtIso) !== parseUtcMs(stored.effectiveAt);
   const isSettled = Boolean(stored.isFinal) || isExcludedStatus(stored.status);
   return {
     ...(comment !== (stored.comment || null) && { msemr_comment: comment }),
     ...(isMoved && { msemr_effectivetypedatetime: input.effectiveAtIso }),
     ...(!isSettled && statusOf(input) !== stored.status && { msemr_status: statusOf(input) }),
   };
-}
-
-/** Without a shown state the form's text counts. */
-function mergeText(
-  { shown, replaceable }: AbcObservationInput,
-  field: string,
-  before: string | null | undefined,
-  edited: string | null,
-  stored: string | null | undefined,
-): string | null {
-  return shown ? mergeEditedText(replaceable?.[field] ?? before, edited, stored, field) : edited;
 }
 
 function storedText(text: string | null | undefined, maxLength: number): string | null {
@@ -214,10 +201,9 @@ async function writeSelections(db: QueuedWriter, input: AbcObservationInput, now
     const before = shown?.selections.find((other) => idOf(other) === id);
     if (before?.optionId === selection.optionId && (before.detail || null) === selection.detail) continue;
     const row = stored.find((other) => other.id === id);
-    const detail = mergeText(input, id, before?.detail, selection.detail, row?.detail);
     const fields = {
       msemr_obscomponentcode_id: selection.optionId,
-      msemr_valuestring: storedText(detail, ABC_DETAIL_MAX_LENGTH),
+      msemr_valuestring: storedText(selection.detail, ABC_DETAIL_MAX_LENGTH),
     };
     if (!row) {
       const origin = { msemr_observation_id: observationId, statuscode: 'Completed' };

@@ -27,9 +27,6 @@ afterEach(() => {
   setActiveAccount('production', 'production~clinician');
 });
 
-const shown = { title: 'Mornings', noteText: 'Give a warning before changes.' };
-const edited = { ...shown, noteText: 'Text' };
-
 const localTexts = async () => (await listCareTeamNotes(clinical.id('mia'))).map(({ noteText }) => noteText);
 
 const answers = (method: 'post' | 'put' | 'delete', data: unknown) =>
@@ -88,7 +85,7 @@ describe('a saved note', () => {
 
   it('takes the place of the old one also when the server writes ids in capitals', async () => {
     answers('put', { id: 'KNOWN', patientId: clinical.id('mia').toUpperCase(), noteText: 'Text' });
-    await updateCareTeamNote(clinical.id('mia'), 'known', edited, shown);
+    await updateCareTeamNote(clinical.id('mia'), 'known', 'Mornings', 'Text');
     expect(await localTexts()).toEqual(['Text']);
   });
 
@@ -103,24 +100,10 @@ describe('a saved note', () => {
 
   it('counts as failed when the answer carries no note', async () => {
     answers('put', { id: 'known' });
-    await expect(updateCareTeamNote(clinical.id('mia'), 'known', edited, shown)).rejects.toMatchObject({
+    await expect(updateCareTeamNote(clinical.id('mia'), 'known', 'Mornings', 'Text')).rejects.toMatchObject({
       reason: 'failed',
     });
     expect(await localTexts()).toEqual(['Give a warning before changes.']);
-  });
-
-  it('replaces no text that its author has completed on another device', async () => {
-    const completed = `${shown.noteText} Never use the red cards: allergy.`;
-    const get = vi.spyOn(apiClient, 'get').mockImplementation(async (path) => ({
-      data: path.includes('/annotation/') ? { notetext: completed } : { kvt_title: 'At eight' },
-    }));
-    const put = answers('put', { id: 'known', noteText: '' });
-    const update = (over = shown) => updateCareTeamNote(clinical.id('mia'), 'known', edited, over);
-    await expect(update()).rejects.toMatchObject({ stored: completed, field: 'noteText' });
-    expect(put).not.toHaveBeenCalled();
-    await update({ ...shown, noteText: completed });
-    expect(put.mock.calls[0]?.[1]).toEqual({ noteText: 'Text', title: 'At eight' });
-    get.mockRestore();
   });
 });
 

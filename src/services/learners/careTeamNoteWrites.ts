@@ -1,24 +1,19 @@
 // Writes the notes of a learner's care team. The server comes first; its answer is then brought into the local database,
 // where nothing is queued. The next pull brings the rows again.
 import { getBrevanApiBaseUrl, getBrevanPullOrgId } from '../../ground/environment/brevanApi';
-import { errorMessage } from '../../ground/logger/errorMessage';
 import { logger } from '../../ground/logger/logger';
 import { CommandAdmissionClosedError } from '../../ground/platform/CommandAdmissionClosedError';
 import {
-  type CareTeamNoteTexts,
   deleteLocalCareTeamNote,
-  readCareTeamNoteTexts,
   type SavedCareTeamNote,
   upsertLocalCareTeamNote,
 } from '../../queries/learners/careTeamNotes';
-import { mergeEditedText } from '../../shared/edits/mergeEdit';
 import { idsEqual } from '../../shared/ids/idsEqual';
 import { collapseWhitespace } from '../../shared/observations/observationNotes';
 import { normalizeIsoUtc } from '../../shared/time/dates';
 import { openAccountAtCall } from '../accounts/signIn/openAccountAtCall';
 import { apiClient } from '../api/apiClient';
 import { httpStatusOf } from '../http/requestErrors';
-import { fetchPullRecord } from '../sync/pull/requests/fetchPullRecord';
 import { type CareTeamNoteFailure, CareTeamNoteWriteError } from './CareTeamNoteWriteError';
 
 type Operation = 'create' | 'edit' | 'delete';
@@ -29,8 +24,6 @@ const FAILURES: Readonly<Record<number, CareTeamNoteFailure>> = {
   404: 'gone',
   501: 'unavailable',
 };
-
-const READ_TIMEOUT_MS = 10_000;
 
 const log = logger.child('CareTeamNotes');
 
@@ -51,52 +44,22 @@ export async function createCareTeamNote(
   const isSame = (saved: string | null, sent: string) =>
     saved === null || collapseWhitespace(saved) === collapseWhitespace(sent);
   if (isSame(note.noteText, body.noteText) && isSame(note.title, body.title)) return note;
-  return replaceTexts(patientId, note.id, { noteText: body.noteText, title: body.title });
+  return updateCareTeamNote(patientId, note.id, title, noteText);
 }
 
-/**
- * Sends only how `edited` differs from what was shown. Rejects with `ChangedMeanwhileError` when its author has changed the
- * same text on another device since.
- */
 export async function updateCareTeamNote(
   patientId: string,
   noteId: string,
-  edited: CareTeamNoteTexts,
-  shown: CareTeamNoteTexts,
+  title: string,
+  noteText: string,
 ): Promise<SavedCareTeamNote> {
-  const stored = (await readCurrentTexts(noteId)) ?? shown;
-  const merged = (field: keyof CareTeamNoteTexts) =>
-    mergeEditedText(shown[field], edited[field].trim(), stored[field], field);
-  return replaceTexts(patientId, noteId, { noteText: merged('noteText'), title: merged('title') });
-}
-
-const replaceTexts = (
-  patientId: string,
-  noteId: string,
-  texts: CareTeamNoteTexts,
-): Promise<SavedCareTeamNote> =>
-  save(
+  const body = { noteText: noteText.trim(), title: title.trim() };
+  return save(
     'edit',
     patientId,
-    (options) => apiClient.put(careTeamNotesPath(patientId, noteId), texts, options),
+    (options) => apiClient.put(careTeamNotesPath(patientId, noteId), body, options),
     noteId,
   );
-
-/** As the server has them, else as this device last heard of them. */
-async function readCurrentTexts(noteId: string): Promise<CareTeamNoteTexts | null> {
-  const here = await readCareTeamNoteTexts(noteId);
-  try {
-    const read = (table: string) =>
-      fetchPullRecord(table, noteId, requireBrevanOrgId(), { timeout: READ_TIMEOUT_MS });
-    const [annotation, note] = await Promise.all([read('annotation'), read('kvt_careteamnote')]);
-    return {
-      noteText: textOf(annotation?.notetext) ?? here?.noteText ?? '',
-      title: textOf(note?.kvt_title) ?? here?.title ?? '',
-    };
-  } catch (failure) {
-    log.note(`care team note edit: could not read the current text (${errorMessage(failure)})`);
-    return here;
-  }
 }
 
 export async function deleteCareTeamNote(patientId: string, noteId: string): Promise<void> {

@@ -1,21 +1,5 @@
 // A form is filled once and saved later; the record may have changed in between. So an edit carries what it was made
-// from, and its writer merges three states inside the transaction that reads the stored row: what was shown, what the
-// person made of it, and what is stored by now. Only what the person changed is written.
-
-/** A text was changed here and elsewhere; only the person can say which one counts. Nothing was written. */
-export class ChangedMeanwhileError extends Error {
-  override readonly name = 'ChangedMeanwhileError';
-  /** The text that is stored by now. */
-  readonly stored: string;
-  /** Which one it is of several texts that are saved together. */
-  readonly field: string;
-
-  constructor(stored: string, field = '') {
-    super('The text was changed meanwhile');
-    this.stored = stored;
-    this.field = field;
-  }
-}
+// from, and only what the person changed is written.
 
 /** The fields that the person changed, with their new values. Lists and objects are compared by their content. */
 export function changedFields<T extends object>(shown: T, edited: T): Partial<T> {
@@ -43,42 +27,17 @@ export function mergeEditedIds(
   return [...kept, ...without(without(edited, shown), kept)];
 }
 
-/**
- * As `mergeEditedIds` for a list whose order counts. The order is the person's when they have moved something, else the stored
- * one; what the other side added stands at the end or behind what it was put behind there.
- */
-export function mergeEditedOrder(
-  shown: readonly string[],
-  edited: readonly string[],
-  stored: readonly string[],
-): string[] {
-  const known = new Set(shown);
-  const kept = shown.filter((id) => edited.includes(id));
-  const hasMoved = edited.filter((id) => known.has(id)).join() !== kept.join();
-  const [base, other] = hasMoved ? [edited, stored] : [stored, edited];
-  const merged = base.filter((id) => !known.has(id) || other.includes(id));
-  const lastKnown = other.findLastIndex((id) => known.has(id));
-  for (const [index, id] of other.entries()) {
-    if (known.has(id) || merged.includes(id)) continue;
-    const before = other.slice(0, index).findLast((earlier) => merged.includes(earlier));
-    const place = index > lastKnown ? merged.length : before === undefined ? 0 : merged.indexOf(before) + 1;
-    merged.splice(place, 0, id);
-  }
-  return merged;
-}
-
-/** The text to store. Throws `ChangedMeanwhileError` when somebody else has changed it in another way. */
-export function mergeEditedText(
+/** The comment to store. What others have written meanwhile stays beside a changed one. */
+export function mergeEditedComment(
   shown: string | null | undefined,
   edited: string | null | undefined,
   stored: string | null | undefined,
-  field?: string,
 ): string {
   const [before, after, now] = [shown, edited, stored].map((text) => text ?? '') as [string, string, string];
   // A new line alone is a change, too.
   if (before === after) return now;
-  if (!isSameText(now, before) && !isSameText(now, after)) throw new ChangedMeanwhileError(now, field);
-  return after;
+  if (isSameText(now, before) || isSameText(now, after)) return after;
+  return [now, after].filter((text) => text.trim() !== '').join('\n');
 }
 
 /** The server may keep white space in another form. */

@@ -166,13 +166,10 @@ export interface TargetCommentActions {
   setCurrentNoteDraft(text: string): void;
   /** Shows the comment that is stored by now, unless another one is being typed. */
   followStoredNote(): Promise<void>;
-  /**
-   * True when stored; null when the person goes on editing, as somebody else has changed the comment meanwhile. Who can't,
-   * as on another tab, keeps both comments.
-   */
-  saveCurrentTargetNote(canGoOn?: () => boolean): Promise<boolean | null>;
+  /** True when stored. What others have written meanwhile stays beside it. */
+  saveCurrentTargetNote(): Promise<boolean>;
   /** Replaces the stored comment that was shown; gives what `saveCurrentTargetNote` gives. */
-  saveTargetCommentEdit(text: string, shown?: string): Promise<boolean | null>;
+  saveTargetCommentEdit(text: string, shown?: string): Promise<boolean>;
   setTargetCommentIncludeInNarrative(include: boolean): Promise<void>;
   bumpTargetCommentsVersion(): void;
 }

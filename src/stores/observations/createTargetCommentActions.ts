@@ -3,24 +3,19 @@
 
 import { featureFlagService } from '../../ground/flags/featureFlagService';
 import { logger } from '../../ground/logger/logger';
-import { saveOverShown } from '../../ground/platform/saveOverShown';
 import { enqueueDataCollectionWrite } from '../../services/observations/persistence/dataCollectionWrites';
-import type { DataOwner } from '../../services/observations/persistence/summaryObservation';
 import {
   saveTargetNote,
   saveTargetObservationNoteEdit,
   setTargetNoteIncludeInNarrative,
 } from '../../services/observations/persistence/targetNotes';
 import { loadTargetObservationNote } from '../../services/observations/summaries/loadTargetObservationNote';
-import type { TargetListItem } from '../../services/observations/TargetListItem';
 import type { DataCollectionStore, TargetCommentActions } from './DataCollectionState';
 import { readSettledData } from './readSettledData';
 import { reportObservationSaveFailure } from './reportObservationSaveFailure';
 import { admitDataCollectionCommand, dataOwner, guardDataCollectionWrite } from './writeGuard';
 
 const log = logger.child('DataCollectionStore');
-
-type SaveComment = (text: string, shown: string) => Promise<boolean>;
 
 export function createTargetCommentActions(store: DataCollectionStore): TargetCommentActions {
   const bumpTargetCommentsVersion = () =>
@@ -31,6 +26,8 @@ export function createTargetCommentActions(store: DataCollectionStore): TargetCo
     if (!isStillOpen()) return;
     const hasTypedOn = store.getState().currentNoteDraft !== typed;
     store.setState({ savedNoteText, ...(!hasTypedOn && { currentNoteDraft: savedNoteText }) });
+    // What others have written meanwhile stands beside it.
+    void store.getState().followStoredNote();
   };
 
   return {
@@ -62,7 +59,7 @@ export function createTargetCommentActions(store: DataCollectionStore): TargetCo
       }
     },
 
-    saveCurrentTargetNote: (canGoOn = () => true) =>
+    saveCurrentTargetNote: () =>
       admitDataCollectionCommand(false, async () => {
         if (!guardDataCollectionWrite(store)) return false;
         const { currentNoteDraft, savedNoteText, currentTarget, ...state } = store.getState();
@@ -73,12 +70,8 @@ export function createTargetCommentActions(store: DataCollectionStore): TargetCo
         if (!currentTarget || !owner) return false;
         const isIncluded = state.targetCommentIncludeInNarrative;
         const isStillOpen = openTargetAtCall(store);
-        const saved = await saveComment(
-          () => isStillOpen() && canGoOn(),
-          owner,
-          currentTarget,
-          { text, shown: savedNoteText },
-          (...texts) => saveTargetNote(owner, currentTarget, texts[0], isIncluded, texts[1]),
+        const saved = await enqueueDataCollectionWrite(() =>
+          saveTargetNote(owner, currentTarget, text, isIncluded, savedNoteText),
         );
         if (saved) showSaved(isStillOpen, currentNoteDraft, text);
         return saved;
@@ -91,12 +84,11 @@ export function createTargetCommentActions(store: DataCollectionStore): TargetCo
         const { currentTarget, currentNoteDraft, savedNoteText } = store.getState();
         if (!currentTarget || !owner) return false;
         const text = typed.trim();
-        const edit = { text, shown: shown ?? savedNoteText };
         const isStillOpen = openTargetAtCall(store);
-        const saved = await saveComment(isStillOpen, owner, currentTarget, edit, (...texts) =>
-          saveTargetObservationNoteEdit(owner.sessionId, currentTarget.id, ...texts),
+        const saved = await enqueueDataCollectionWrite(() =>
+          saveTargetObservationNoteEdit(owner.sessionId, currentTarget.id, text, shown ?? savedNoteText),
         );
-        if (!saved) return saved;
+        if (!saved) return false;
         showSaved(isStillOpen, currentNoteDraft, text);
         if (isStillOpen()) store.setState({ targetCommentEditedThisVisit: true });
         return true;
@@ -128,26 +120,6 @@ export function createTargetCommentActions(store: DataCollectionStore): TargetCo
 
     bumpTargetCommentsVersion,
   };
-}
-
-/** Null when somebody else has changed the comment and the person goes on editing theirs. */
-async function saveComment(
-  canGoOn: () => boolean,
-  { sessionId }: DataOwner,
-  { id: targetId }: TargetListItem,
-  { text, shown }: { readonly text: string; readonly shown: string },
-  write: SaveComment,
-): Promise<boolean | null> {
-  let isStored = false;
-  const save = async (...texts: Parameters<SaveComment>) => {
-    isStored = await enqueueDataCollectionWrite(() => write(...texts));
-  };
-  if (await saveOverShown('Comment', shown, (replaceable) => save(text, replaceable))) return isStored;
-  if (canGoOn()) return null;
-  // They have left the field in which they could go on: nothing that was written is lost.
-  const stored = await loadTargetObservationNote(sessionId, targetId);
-  await save(`${stored.text}\n${text}`, stored.text);
-  return isStored;
 }
 
 /** Tells whether the target that is open now still is. Another session may list the same one. */

@@ -1,5 +1,4 @@
 // Writes of care plans, of behaviours with their ABC observations, and of the libraries that targets are made from.
-import { databaseService } from '../../../src/database/databaseService';
 import { generateId } from '../../../src/ground/ids/ids';
 import {
   createGoalIfNotExists,
@@ -12,7 +11,7 @@ import { changeAndSend } from '../../../src/queries/queuedWrites';
 import { getRecordById } from '../../../src/queries/records';
 import { insertPromptDefinition } from '../../../src/queries/targets/promptingWorkflow';
 import { saveTargetSettings } from '../../../src/queries/targets/saveTargetSettings';
-import { stepsText, writeLibrarySteps } from '../../../src/queries/targets/saveTaskAnalysisSteps';
+import { writeLibrarySteps } from '../../../src/queries/targets/saveTaskAnalysisSteps';
 import {
   copySystemTargetDefinition,
   deleteLibraryTarget,
@@ -33,7 +32,6 @@ import { ensureBehaviorObjective } from '../../../src/services/behaviors/behavio
 import {
   addBehaviorToCarePlan,
   deleteBehaviorPlan,
-  getBehaviorPlan,
   setBehaviorCategory,
   updateBehaviorPlan,
   updateTypedBehavior,
@@ -99,7 +97,7 @@ export const CARE_PLAN_CALLS: WriterCalls = {
       topography: scene.textOrNone(),
       antecedentIntervention: scene.textOrNone(),
     };
-    await updateBehaviorPlan(id, texts, (await getBehaviorPlan(id)) ?? undefined);
+    await updateBehaviorPlan(id, texts);
   },
   async setBehaviorCategory(scene) {
     const { codeableConceptId } = scene.random.pick(await listBehaviorCategories());
@@ -111,8 +109,8 @@ export const CARE_PLAN_CALLS: WriterCalls = {
     await ensureBehaviorObjective((await scene.behavior()).id, name, true, generateId);
   },
   async writeObjectiveSettings(scene) {
-    const objective = await scene.row<{ id: string; instructions: string | null }>(
-      `SELECT g.id, g.kvt_instructions AS instructions FROM msemr_goal g
+    const objectiveId = await scene.id(
+      `SELECT g.id FROM msemr_goal g
        JOIN kvtemr_goaltarget detail ON detail.kvtemr_goalid_id = g.id
        JOIN msemr_codeableconcept measure ON measure.id = detail.kvtemr_measure_id AND measure.msemr_code = 'Rate'
        ORDER BY g.id`,
@@ -126,9 +124,7 @@ export const CARE_PLAN_CALLS: WriterCalls = {
       observationPeriod: scene.numberOrNone(),
       isSessionDuration: scene.flag(),
     };
-    await changeAndSend((tx) =>
-      writeObjectiveSettings(tx, objective.id, 'rate', settings, objective.instructions ?? ''),
-    );
+    await changeAndSend((tx) => writeObjectiveSettings(tx, objectiveId, 'rate', settings));
   },
 
   // --- ABC observations ---------------------------------------------------------------------------------
@@ -216,15 +212,8 @@ export const CARE_PLAN_CALLS: WriterCalls = {
   },
   async writeLibrarySteps(scene) {
     const id = await ownDefinition(scene);
-    const stored = await databaseService.executeSql<{ text: string }>(
-      `SELECT detail.kvtemr_detailtext AS text FROM msemr_plandefinitiongoaltarget detail
-       JOIN msemr_codeableconcept measure ON measure.id = detail.msemr_goalmeasure_id AND measure.msemr_code = 'STEP'
-       WHERE detail.kvtemr_goalid_id = ? ORDER BY detail.kvt_sequence, detail.id`,
-      [id],
-    );
-    const shown = stepsText(stored.map(({ text }) => text));
     const names = Array.from({ length: 1 + scene.random.below(4) }, scene.text);
-    await changeAndSend((tx) => writeLibrarySteps(tx, id, names, shown));
+    await changeAndSend((tx) => writeLibrarySteps(tx, id, names));
   },
   async 'savePhaseProgressionConfig of a library target'(scene) {
     const planDefinitionGoalId = await ownDefinition(scene);

@@ -5,14 +5,13 @@ import { Alert } from 'react-native';
 import { useDesktopEditLock } from '../../../components/hooks/useDesktopEditLock';
 import { useLeaveGuard } from '../../../components/hooks/useLeaveGuard';
 import { logger } from '../../../ground/logger/logger';
-import { saveOverShown } from '../../../ground/platform/saveOverShown';
 import {
   deleteCustomBehavior,
   type LibraryBehavior,
   renameCustomBehavior,
 } from '../../../services/behaviors/behaviorLibrary';
 import { editsOfPresent } from '../../carePlan/editsOfPresent';
-import { type NameEdit, withNameEdit } from '../../carePlan/nameEdits';
+import { type NameEdit, nameToSave, withNameEdit } from '../../carePlan/nameEdits';
 import { askToDiscardEdits } from '../askToDiscardEdits';
 
 /** By behaviour, in the order of the edits. */
@@ -52,10 +51,11 @@ export function useBehaviorEdits({ behaviors, reload, onEnd }: BehaviorEditOptio
       edits.names,
       behaviors.map(({ id }) => id),
     );
-    const { hasFailed, ...unwritten } = await writeEdits({ ...edits, names });
-    if (hasFailed) Alert.alert('Error', 'Could not save changes.');
-    if (unwritten.names.size + unwritten.deletions.size > 0) setEdits(unwritten);
-    else end();
+    const unwritten = await writeEdits({ ...edits, names });
+    if (unwritten) {
+      setEdits(unwritten);
+      Alert.alert('Error', 'Could not save changes.');
+    } else end();
     await reload();
     setIsSaving(false);
   };
@@ -75,23 +75,23 @@ export function useBehaviorEdits({ behaviors, reload, onEnd }: BehaviorEditOptio
   };
 }
 
-/** Gives what is left: after a failure, or where the user keeps somebody else's name for now. */
-async function writeEdits(edits: PendingEdits): Promise<PendingEdits & { readonly hasFailed: boolean }> {
+/** What is left when a write fails; null when everything was written. */
+async function writeEdits(edits: PendingEdits): Promise<PendingEdits | null> {
   const names = new Map(edits.names);
   const deletions = new Set(edits.deletions);
   try {
-    for (const [id, { name, shown }] of edits.names) {
-      const newName = name.trim();
-      const rename = (replaceable: string) => renameCustomBehavior(id, newName, replaceable);
-      if (!newName || (await saveOverShown('Name of the Behavior', shown, rename))) names.delete(id);
+    for (const [id, edit] of edits.names) {
+      const name = nameToSave(edit);
+      if (name) await renameCustomBehavior(id, name);
+      names.delete(id);
     }
     for (const id of edits.deletions) {
       await deleteCustomBehavior(id);
       deletions.delete(id);
     }
-    return { names, deletions, hasFailed: false };
+    return null;
   } catch (err) {
     log.warn('handleSaveEdits failed', { err });
-    return { names, deletions, hasFailed: true };
+    return { names, deletions };
   }
 }

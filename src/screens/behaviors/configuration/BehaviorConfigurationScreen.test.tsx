@@ -78,22 +78,24 @@ it('saves every setting, and a second try after a failure repeats no change of t
   expect(goal).toEqual({ instructions: 'Stay calm.', holds: 1, providers: teamSize - 1 });
 });
 
-it('stores all of a configuration or nothing, and asks before it replaces the instructions of a colleague', async () => {
+it('stores all of a configuration or nothing', async () => {
   const id = open('mia-throwing-frequency');
   const storedInstructions = async () =>
     (await clinical.rows('SELECT kvt_instructions AS text FROM msemr_goal WHERE id = ?', id))[0]?.text;
   fireEvent.change(await screen.findByLabelText('Instructions'), { target: { value: 'Stay calm.' } });
   await choosePhase('On hold');
-  const theirs = 'Never leave the room.';
-  await clinical.rows('UPDATE msemr_goal SET kvt_instructions = ? WHERE id = ?', theirs, id);
+  const before = await storedInstructions();
+  await clinical.rows(
+    `CREATE TEMP TRIGGER full_disk BEFORE UPDATE OF kvt_instructions ON msemr_goal
+     BEGIN SELECT RAISE(ABORT, 'disk full'); END`,
+  );
   await press('Save configuration');
-  await screens.alerts.press('Keep Editing');
-  await waitFor(() => expect(canSave()).toBe(true));
-  expect(await storedInstructions()).toBe(theirs);
+  await waitFor(() => expect(screens.alerts.last()?.message).toMatch(/^Failed to save configuration/));
+  await clinical.rows('DROP TRIGGER full_disk');
+  expect(await storedInstructions()).toBe(before);
   expect(await loadTargetStatus(id, true)).toBe('in-progress');
 
   await press('Save configuration');
-  await screens.alerts.press('Replace');
   await waitFor(() => expect(screen.queryByText('Maximum Count')).toBeNull());
   expect(await storedInstructions()).toBe('Stay calm.');
   expect(await loadTargetStatus(id, true)).toBe('on-hold');
@@ -126,7 +128,7 @@ it('keeps the duration type with which a colleague has recorded data meanwhile',
   fireEvent.change(picker, { target: { value: String(1 - Number(stored[0])) } });
   for (const row of recorded) await clinical.put('msemr_observation', row);
   await press('Save configuration');
-  await waitFor(() => expect(screens.alerts.last()?.message).toMatch(/^Data were recorded for it/));
+  await waitFor(() => expect(screens.alerts.last()?.message).toMatch(/^Failed to save configuration/));
   expect(await integerOf(id, GOALTARGET_MEASURE_DURATION_TYPE)).toEqual(stored);
 });
 
@@ -146,7 +148,7 @@ it('keeps the duration type also when a sync brings such data while another one 
       id,
     ]);
   });
-  await waitFor(() => expect(screens.alerts.last()?.message).toMatch(/^Data were recorded for it/));
+  await waitFor(() => expect(screens.alerts.last()?.message).toMatch(/^Failed to save configuration/));
   expect(await integerOf(id, GOALTARGET_MEASURE_DURATION_TYPE)).toEqual(stored);
 });
 
@@ -185,7 +187,7 @@ it('removes an objective without data, and returns past its details', async () =
   await clinical.put('msemr_observation', { ...recordedMeanwhile, statecode: 'Active' });
   await press('Remove objective');
   await screens.alerts.press('Remove');
-  await waitFor(() => expect(screens.alerts.last()?.message).toMatch(/^Data were recorded for it/));
+  await waitFor(() => expect(screens.alerts.last()?.message).toMatch(/^Failed to remove objective/));
 
   await clinical.rows('DELETE FROM msemr_observation');
   await press('Remove objective');

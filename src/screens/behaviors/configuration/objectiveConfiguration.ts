@@ -1,5 +1,4 @@
 // What the configuration of a behaviour objective holds, what of it can be edited, whether it was, and how that is saved.
-import type { ReplaceableTexts } from '../../../ground/platform/saveOverShown';
 import { type ObjectiveSettings, writeObjectiveSettings } from '../../../queries/carePlan/objectiveSettings';
 import { changeAndSend } from '../../../queries/queuedWrites';
 import { loadTargetDataState } from '../../../queries/targets/targetHistory';
@@ -26,15 +25,6 @@ export interface ObjectiveConfiguration extends BehaviorGoalDetail {
   readonly assignedProviderNames: readonly string[];
   readonly hasData: boolean;
   readonly hasActiveData: boolean;
-}
-
-/** Nothing was written. The message is meant for the user. */
-export class MeasureInUseError extends Error {
-  override readonly name = 'MeasureInUseError';
-
-  constructor() {
-    super('Data were recorded for it in the meantime, so how it is observed can’t be changed any more.');
-  }
 }
 
 const CLOSED_STATUSES: readonly string[] = ['mastered', 'deactivated'];
@@ -101,14 +91,12 @@ export const isDirty = (edits: ConfigurationEdits, saved: ObjectiveConfiguration
 
 /**
  * Writes only how the edits differ from what was shown; all of it is stored, or nothing. Part of a care plan command.
- * Rejects with `ChangedMeanwhileError` when the person has to decide between two texts, and with `MeasureInUseError` when data
- * were taken with what they have changed.
+ * Rejects when data were taken meanwhile with what was changed.
  */
 export async function saveObjectiveConfiguration(
   objectiveId: string,
   edits: ConfigurationEdits,
   saved: ObjectiveConfiguration,
-  replaceable: ReplaceableTexts,
 ): Promise<void> {
   const {
     lifecycleStatus,
@@ -122,13 +110,12 @@ export async function saveObjectiveConfiguration(
     settings.isSessionDuration !== undefined;
   await changeAndSend(async (tx) => {
     if (isObservedAnew && !saved.hasData && (await loadTargetDataState(objectiveId)).hasData) {
-      throw new MeasureInUseError();
+      throw new Error(`The objective ${objectiveId} has data from how it was observed`);
     }
     if (lifecycleStatus !== undefined || achievementStatusId !== undefined) {
       await writeMoveToPhase(tx, objectiveId, edits);
     }
-    const shownInstructions = replaceable.instructions ?? saved.instructions;
-    await writeObjectiveSettings(tx, objectiveId, saved.formOfMeasure, settings, shownInstructions);
+    await writeObjectiveSettings(tx, objectiveId, saved.formOfMeasure, settings);
     if (haveProvidersChanged(edits, saved)) {
       await writeAssignedProviders(tx, objectiveId, edits.assignedProviderIds, saved.assignedProviderIds);
     }

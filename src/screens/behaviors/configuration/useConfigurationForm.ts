@@ -6,17 +6,15 @@ import { useLeaveGuard } from '../../../components/hooks/useLeaveGuard';
 import { confirmDiscardChanges } from '../../../components/page/confirmLeavePage';
 import { logger } from '../../../ground/logger/logger';
 import { runCarePlanCommand } from '../../../ground/platform/commandGate';
-import { saveFormOverShown } from '../../../ground/platform/saveOverShown';
-import { removalFailureText } from '../../../queries/StillUsedError';
 import { deleteUntaughtTarget } from '../../../queries/targets/targets';
+import { refuseUnseenData } from '../../../services/targets/refuseUnseenData';
 import type { CarePlanNavigation } from '../../carePlan/CarePlanNavigation';
-import { reasonOfFailure, TEXT_LABELS } from '../../targets/config/formTexts';
+import { reasonOfFailure } from '../../targets/config/formTexts';
 import {
   type ConfigurationEdits,
   editsOf,
   isClosed,
   isDirty,
-  MeasureInUseError,
   type ObjectiveConfiguration,
   saveObjectiveConfiguration,
 } from './objectiveConfiguration';
@@ -43,24 +41,26 @@ export function useConfigurationForm(objectiveId: string, saved: ObjectiveConfig
     if (isSaving) return;
     setIsSaving(true);
     try {
-      const isSaved = await saveFormOverShown(TEXT_LABELS, (replaceable) =>
-        runCarePlanCommand(() => saveObjectiveConfiguration(objectiveId, edits, saved, replaceable)),
-      );
-      if (isSaved) leave();
+      await runCarePlanCommand(() => saveObjectiveConfiguration(objectiveId, edits, saved));
+      leave();
     } catch (error) {
       log.error('Failed to save behavior configuration', error);
-      Alert.alert('Error', error instanceof MeasureInUseError ? error.message : reasonOfFailure(error));
+      Alert.alert('Error', reasonOfFailure(error));
     } finally {
       setIsSaving(false);
     }
   };
   const remove = async () => {
+    setIsSaving(true);
     try {
+      await refuseUnseenData(objectiveId);
       await deleteUntaughtTarget(objectiveId);
       setIsRemoved(true);
     } catch (error) {
       log.error('Failed to delete behavior objective', error);
-      Alert.alert('Error', removalFailureText(error, 'Failed to remove objective. Please try again.'));
+      Alert.alert('Error', 'Failed to remove objective. Please try again.');
+    } finally {
+      setIsSaving(false);
     }
   };
   const isEditable = !isClosed(saved);

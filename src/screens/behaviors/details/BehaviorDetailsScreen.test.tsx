@@ -103,22 +103,15 @@ it('takes no more edits while a sync holds up their save: it closed over them', 
   await screen.findByText('Throws toys.');
 });
 
-it('asks before it replaces a text that a colleague has changed, and stores nothing until then', async () => {
+it('saves a changed text over that of a colleague, with the category', async () => {
   const id = clinical.id('mia-throwing');
   open(id);
   await press('Edit behavior');
   await type('Topography', 'Throws toys.');
   await press('Select category');
   await press('Safety');
-  const before = await planOf(id);
-  const theirs = 'Throws toys at others.';
-  await clinical.rows('UPDATE msemr_careplan SET kvt_topography = ? WHERE id = ?', theirs, id);
+  await clinical.rows("UPDATE msemr_careplan SET kvt_topography = 'Throws blocks.' WHERE id = ?", id);
   await press('Save behavior');
-  await screens.alerts.press('Keep Editing');
-  await waitFor(() => expect(canSave()).toBe(true));
-  expect(await planOf(id)).toEqual({ ...before, topography: theirs });
-  await press('Save behavior');
-  await screens.alerts.press('Replace');
   await screen.findByRole('button', { name: 'Edit behavior' });
   expect(await planOf(id)).toMatchObject({ topography: 'Throws toys.', category: clinical.id('Safety') });
 });
@@ -134,17 +127,17 @@ it('keeps the texts that a colleague changed while others were edited', async ()
   expect(await planOf(id)).toMatchObject({ title: 'Throws', topography: 'Throws toys.' });
 });
 
-it('keeps what was typed when a colleague removes the behavior, and says so', async () => {
+it('says so when a colleague has removed the behavior that is saved', async () => {
   const landSync = catchSyncs();
   const id = clinical.id('mia-throwing');
   open(id);
   await press('Edit behavior');
   await type('Topography', 'Throws toys.');
   await clinical.rows('DELETE FROM msemr_careplan WHERE id = ?', id);
-  landSync();
   await press('Save behavior');
   await waitFor(() => expect(screens.alerts.last()?.message).toMatch(/This behavior was removed/));
-  await screen.findByDisplayValue('Throws toys.');
+  landSync();
+  await screen.findByText('Behavior not found.');
 });
 
 it('removes a behaviour without objectives, whatever was typed', async () => {

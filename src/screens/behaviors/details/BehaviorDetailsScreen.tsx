@@ -22,8 +22,8 @@ const TITLE = 'Behavior Details';
 export function BehaviorDetailsScreen() {
   const palette = usePalette();
   const { behavior, isLoading, hasFailed, reload } = useBehaviorDetails();
-  const editing = useBehaviorEditing(behavior.plan, reload);
-  const { plan } = editing;
+  const { plan } = behavior;
+  const editing = useBehaviorEditing(plan, reload);
   return (
     <View style={[styles.fill, { backgroundColor: palette.background }]}>
       {isLoading ? (

@@ -3,11 +3,8 @@ import { type RouteProp, useRoute } from '@react-navigation/native';
 import { useState } from 'react';
 import { Alert } from 'react-native';
 import { useDesktopEditLock } from '../../../components/hooks/useDesktopEditLock';
-import { useLastKnown } from '../../../components/hooks/useLastKnown';
 import { useLeaveGuard } from '../../../components/hooks/useLeaveGuard';
 import { logger } from '../../../ground/logger/logger';
-import { saveFormOverShown } from '../../../ground/platform/saveOverShown';
-import { removalFailureText } from '../../../queries/StillUsedError';
 import { TargetGoneError } from '../../../queries/targets/requireTarget';
 import type { StudentsParams } from '../../../routes/routes';
 import { type BehaviorCategory, listBehaviorCategories } from '../../../services/behaviors/behaviorLibrary';
@@ -25,31 +22,22 @@ export interface BehaviorDraft extends BehaviorPlanTexts {
   readonly category: BehaviorCategory | null;
 }
 
-/** The texts, as the question between two people's calls them. */
-const TEXT_LABELS = {
-  name: 'Name of the Behavior',
-  topography: 'Topography',
-  antecedentIntervention: 'Antecedent Intervention',
-  consequentialIntervention: 'Consequential Intervention',
-};
-
 const log = logger.child('BehaviorDetailsScreen');
 
 export type BehaviorEditing = ReturnType<typeof useBehaviorEditing>;
 
-export function useBehaviorEditing(storedPlan: BehaviorPlan | null, reload: () => Promise<void>) {
+export function useBehaviorEditing(plan: BehaviorPlan | null, reload: () => Promise<void>) {
   const { behaviorId } = useRoute<RouteProp<StudentsParams, 'BehaviorDetails'>>().params;
   /** Null outside the edit mode. */
   const [entered, setEntered] = useState<FormEdits<BehaviorDraft> | null>(null);
   const [categories, setCategories] = useState<readonly BehaviorCategory[]>([]);
   const [isSaving, setIsSaving] = useState(false);
-  const plan = useLastKnown(storedPlan, entered !== null);
   const stored = plan && draftOf(plan);
   const draft = stored && entered && { ...stored, ...editsOver(entered, stored, {}) };
   const changes = draft && changedFields(stored, draft);
   const hasChanged = changes !== null && Object.keys(changes).length > 0;
   const end = () => setEntered(null);
-  useDesktopEditLock(entered !== null);
+  useDesktopEditLock(draft !== null);
   const leave = useLeaveGuard(hasChanged, askToDiscardEdits);
 
   const start = async () => {
@@ -62,15 +50,12 @@ export function useBehaviorEditing(storedPlan: BehaviorPlan | null, reload: () =
     setEntered(NO_FORM_EDITS);
   };
   const save = async () => {
-    if (!changes || !entered || isSaving) return;
+    if (!changes || isSaving) return;
     const { category, ...texts } = changes;
     setIsSaving(true);
     try {
-      const isSaved = await saveFormOverShown(TEXT_LABELS, (replaceable) => {
-        const shown = { ...entered.shown, ...replaceable };
-        return updateBehaviorPlan(behaviorId, trimmed(texts), shown, category?.codeableConceptId);
-      });
-      if (isSaved) end();
+      await updateBehaviorPlan(behaviorId, trimmed(texts), category?.codeableConceptId);
+      end();
       await reload();
     } catch (error) {
       log.error('Failed to save behavior:', error);
@@ -86,11 +71,10 @@ export function useBehaviorEditing(storedPlan: BehaviorPlan | null, reload: () =
       leave();
     } catch (error) {
       log.error('Failed to delete behavior:', error);
-      Alert.alert('Error', removalFailureText(error, 'Failed to remove behavior. Please try again.'));
+      Alert.alert('Error', 'Failed to remove behavior. Please try again.');
     }
   };
   return {
-    plan,
     draft,
     categories,
     hasChanged,

@@ -54,16 +54,15 @@ it('renames a goal, and asks before a new name is dropped', async () => {
   expect(await clinical.queued()).toEqual(['update msemr_careplan']);
 });
 
-it('asks before it replaces the name that a colleague has given meanwhile', async () => {
+it('saves a new name over the one that a colleague has given meanwhile', async () => {
   const goalId = clinical.id('mia-communication');
   open(goalId);
   await press('Edit');
   fireEvent.change(screen.getByLabelText('Goal name'), { target: { value: 'Speaks' } });
   await clinical.rows("UPDATE msemr_careplan SET msemr_title = 'Asks for help' WHERE id = ?", goalId);
   await press('Save');
-  await screens.alerts.press('Keep Editing');
-  expect(await titleOf(goalId)).toBe('Asks for help');
-  expect(screen.getByDisplayValue('Speaks')).toBeTruthy();
+  await screen.findByText('Speaks');
+  expect(await titleOf(goalId)).toBe('Speaks');
 });
 
 it('removes only a goal without targets', async () => {

@@ -5,9 +5,7 @@ import { useDesktopEditLock } from '../../../components/hooks/useDesktopEditLock
 import { useLeaveGuard } from '../../../components/hooks/useLeaveGuard';
 import { confirmDiscardChanges } from '../../../components/page/confirmLeavePage';
 import { logger } from '../../../ground/logger/logger';
-import { saveOverShown } from '../../../ground/platform/saveOverShown';
 import { deleteCarePlanItem, renameCarePlanItem } from '../../../queries/carePlan/carePlanGoals';
-import { removalFailureText } from '../../../queries/StillUsedError';
 import type { LoadedGoal } from './useGoalDetails';
 
 const log = logger.child('GoalDetailsScreen');
@@ -28,13 +26,10 @@ export function useGoalEditing(goalId: string, goal: LoadedGoal, onRenamed: (nam
 
   const save = async () => {
     const newName = edit?.name.trim();
-    if (!edit || !newName || isSaving) return;
+    if (!newName || isSaving) return;
     setIsSaving(true);
     try {
-      const isSaved = await saveOverShown('Name of the Goal', edit.shown, (replaceable) =>
-        renameCarePlanItem(goalId, newName, replaceable),
-      );
-      if (!isSaved) return;
+      await renameCarePlanItem(goalId, newName);
       onRenamed(newName);
       end();
     } catch (error) {
@@ -50,7 +45,7 @@ export function useGoalEditing(goalId: string, goal: LoadedGoal, onRenamed: (nam
       leave();
     } catch (error) {
       log.warn('onPress', { error });
-      Alert.alert('Error', removalFailureText(error, 'Could not remove the goal. Please try again.'));
+      Alert.alert('Error', 'Could not remove the goal. Please try again.');
     }
   };
   return {

@@ -6,10 +6,9 @@ import { useDesktopEditLock } from '../../../components/hooks/useDesktopEditLock
 import { useLeaveGuard } from '../../../components/hooks/useLeaveGuard';
 import { confirmDiscardChanges } from '../../../components/page/confirmLeavePage';
 import { logger } from '../../../ground/logger/logger';
-import { saveOverShown } from '../../../ground/platform/saveOverShown';
 import { deleteUserGoal, renameUserGoal, type UserGoal } from '../../../queries/carePlan/goalBank';
 import { editsOfPresent } from '../editsOfPresent';
-import { type NameEdit, withNameEdit } from '../nameEdits';
+import { type NameEdit, nameToSave, withNameEdit } from '../nameEdits';
 
 /** By the id of the goal's concept, in the order of the edits. */
 interface PendingEdits {
@@ -44,10 +43,11 @@ export function useGoalEdits(goals: readonly UserGoal[], reload: () => Promise<v
       edits.names,
       goals.map(({ conceptId }) => conceptId),
     );
-    const { hasFailed, ...unwritten } = await writeEdits({ ...edits, names });
-    if (hasFailed) Alert.alert('Error', 'Failed to save your changes. Please try again.');
-    if (unwritten.deletions.size + unwritten.names.size > 0) setEdits(unwritten);
-    else end();
+    const unwritten = await writeEdits({ ...edits, names });
+    if (unwritten) {
+      setEdits(unwritten);
+      Alert.alert('Error', 'Failed to save your changes. Please try again.');
+    } else end();
     await reload();
     setIsSaving(false);
   };
@@ -75,8 +75,8 @@ export function useGoalEdits(goals: readonly UserGoal[], reload: () => Promise<v
   };
 }
 
-/** Gives what is left: after a failure, or where the user keeps somebody else's name for now. */
-async function writeEdits(edits: PendingEdits): Promise<PendingEdits & { readonly hasFailed: boolean }> {
+/** What is left when a write fails; null when everything was written. */
+async function writeEdits(edits: PendingEdits): Promise<PendingEdits | null> {
   const deletions = new Map(edits.deletions);
   const names = new Map(edits.names);
   try {
@@ -85,15 +85,14 @@ async function writeEdits(edits: PendingEdits): Promise<PendingEdits & { readonl
       deletions.delete(conceptId);
       names.delete(conceptId);
     }
-    for (const [conceptId, { codeableConceptId, name, shown }] of [...names]) {
-      const newName = name.trim();
-      const rename = (replaceable: string) =>
-        renameUserGoal(conceptId, codeableConceptId, newName, replaceable);
-      if (!newName || (await saveOverShown('Name of the Goal', shown, rename))) names.delete(conceptId);
+    for (const [conceptId, edit] of [...names]) {
+      const name = nameToSave(edit);
+      if (name) await renameUserGoal(conceptId, edit.codeableConceptId, name);
+      names.delete(conceptId);
     }
-    return { deletions, names, hasFailed: false };
+    return null;
   } catch (error) {
     log.error('handleSaveEdit failed', { error });
-    return { deletions, names, hasFailed: true };
+    return { deletions, names };
   }
 }

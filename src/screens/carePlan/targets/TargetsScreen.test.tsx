@@ -96,6 +96,10 @@ it('lets a target be renamed that was made from the goal itself', async () => {
     goalId,
     clinical.id('mia-trials'),
   );
+  const storedName = async () => {
+    const sql = 'SELECT msemr_name AS name FROM msemr_goal WHERE id = ?';
+    return (await clinical.rows(sql, clinical.id('mia-trials')))[0]?.name;
+  };
   open();
   await press('Edit custom targets');
   const name = await screen.findByDisplayValue('Names colors');
@@ -107,16 +111,16 @@ it('lets a target be renamed that was made from the goal itself', async () => {
   expect(hasUnsavedForms()).toBe(true);
   await renameTarget(clinical.id('mia-trials'), 'Names colours');
   await press('Save edits');
-  await screens.alerts.press('Keep Editing');
-  expect(screen.getByDisplayValue('Names hues')).toBeTruthy();
-  await press('Save edits');
-  await screens.alerts.press('Replace');
   await screen.findByRole('button', { name: /^Names hues/ });
-  const [target] = await clinical.rows(
-    'SELECT msemr_name AS name FROM msemr_goal WHERE id = ?',
-    clinical.id('mia-trials'),
-  );
-  expect(target).toEqual({ name: 'Names hues' });
+  expect(await storedName()).toBe('Names hues');
+
+  await press('Edit custom targets');
+  fireEvent.change(await screen.findByDisplayValue('Names hues'), { target: { value: 'Names hues ' } });
+  await renameTarget(clinical.id('mia-trials'), 'Names colours');
+  await press('Save edits');
+  await screen.findByRole('button', { name: /^Names hues/ });
+  // A blank is no new name.
+  expect(await storedName()).toBe('Names colours');
 });
 
 it('creates a target of the own library under a new name only, and chooses it', async () => {

@@ -6,10 +6,9 @@ import { useDesktopEditLock } from '../../../components/hooks/useDesktopEditLock
 import { useLeaveGuard } from '../../../components/hooks/useLeaveGuard';
 import { confirmDiscardChanges } from '../../../components/page/confirmLeavePage';
 import { logger } from '../../../ground/logger/logger';
-import { saveOverShown } from '../../../ground/platform/saveOverShown';
 import { deleteLibraryTarget, renameLibraryTarget } from '../../../queries/targets/targetDefinitions';
 import { deleteTarget, renameTarget } from '../../../queries/targets/targets';
-import { type NameEdit, withNameEdit } from '../nameEdits';
+import { type NameEdit, nameToSave, withNameEdit } from '../nameEdits';
 import { type GoalTargetItem, isInCarePlan, isOwnLibraryTarget } from './targetListItems';
 import type { TargetList } from './useTargetList';
 
@@ -37,13 +36,10 @@ export function useTargetEdits({ rows, changeRows, userId }: TargetList, onEnd: 
   const save = async () => {
     setIsSaving(true);
     const unwritten = new Map(names);
-    let hasFailed = false;
     for (const [id, edit] of names) {
       const row = rows.find((candidate) => candidate.id === id);
-      const name = edit.name.trim();
-      const outcome = row && name ? await rename(row, { ...edit, name }, userId) : 'written';
-      hasFailed ||= outcome === 'failed';
-      if (outcome !== 'written') continue;
+      const name = nameToSave(edit);
+      if (row && name && !(await rename(row, name, userId))) continue;
       unwritten.delete(id);
       if (!name) continue;
       changeRows((current) =>
@@ -53,7 +49,7 @@ export function useTargetEdits({ rows, changeRows, userId }: TargetList, onEnd: 
     setIsSaving(false);
     if (unwritten.size === 0) return end();
     setNames(unwritten);
-    if (hasFailed) Alert.alert('Error', 'Failed to save your changes. Please try again.');
+    Alert.alert('Error', 'Failed to save your changes. Please try again.');
   };
   const remove = async ({ id, carePlanTargetId }: GoalTargetItem) => {
     try {
@@ -88,20 +84,12 @@ export function useTargetEdits({ rows, changeRows, userId }: TargetList, onEnd: 
   };
 }
 
-/** "kept" where the user keeps somebody else's name for now. */
-async function rename(
-  row: GoalTargetItem,
-  { name, shown }: NameEdit,
-  userId: string,
-): Promise<'written' | 'kept' | 'failed'> {
-  const write = isOwnLibraryTarget(row, userId) ? renameLibraryTarget : renameTarget;
+async function rename(row: GoalTargetItem, name: string, userId: string): Promise<boolean> {
   try {
-    const isWritten = await saveOverShown('Name of the Target', shown, (replaceable) =>
-      write(row.id, name, replaceable),
-    );
-    return isWritten ? 'written' : 'kept';
+    await (isOwnLibraryTarget(row, userId) ? renameLibraryTarget : renameTarget)(row.id, name);
+    return true;
   } catch (error) {
     log.error('handleSaveEdits rename failed', { error });
-    return 'failed';
+    return false;
   }
 }

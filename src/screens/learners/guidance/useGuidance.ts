@@ -4,7 +4,6 @@ import { Alert } from 'react-native';
 import { useBusyHold } from '../../../components/hooks/useBusyHold';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { useLeaveGuard } from '../../../components/hooks/useLeaveGuard';
-import { saveFormOverShown } from '../../../ground/platform/saveOverShown';
 import type { CareTeamNote } from '../../../queries/learners/careTeamNotes';
 import {
   careTeamNoteErrorMessage,
@@ -27,8 +26,6 @@ interface GuidanceOptions extends Pick<BcbaGuidanceCardProps, 'notes' | 'knownAs
 }
 
 const NOT_SAVED = 'Guidance not saved';
-/** The texts, as the question between those of two devices calls them. */
-const TEXT_LABELS = { title: 'Title', noteText: 'Guidance' };
 
 export function useGuidance(options: GuidanceOptions): BcbaGuidanceCardProps {
   const { patientId, notes, canAdd, reload } = options;
@@ -73,16 +70,8 @@ export function useGuidance(options: GuidanceOptions): BcbaGuidanceCardProps {
     setIsSaving(true);
     const { noteId, requestId, title, body } = draft;
     try {
-      const isSaved = await saveFormOverShown(TEXT_LABELS, (replaceable) => {
-        if (noteId === null) return createCareTeamNote(patientId, requestId, title, body);
-        const shown = {
-          title: opened?.draft.title ?? '',
-          noteText: opened?.draft.body ?? '',
-          ...replaceable,
-        };
-        return updateCareTeamNote(patientId, noteId, { title, noteText: body }, shown);
-      });
-      if (!isSaved) return;
+      if (noteId === null) await createCareTeamNote(patientId, requestId, title, body);
+      else await updateCareTeamNote(patientId, noteId, title, body);
       close(draft);
       void reload();
     } catch (error) {

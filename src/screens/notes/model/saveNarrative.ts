@@ -3,8 +3,8 @@
 import { Alert } from 'react-native';
 import { getAccountKey } from '../../../ground/environment/environments';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
+import { ask } from '../../../ground/platform/ask';
 import { runEncounterServicesCommand } from '../../../ground/platform/commandGate';
-import { askToReplace } from '../../../ground/platform/saveOverShown';
 import {
   saveOtherIndividualsPresentObservation,
   saveSessionNarrativeObservation,
@@ -17,6 +17,7 @@ import {
   isSessionOpen,
   resolveDisplayStatus,
 } from '../../../services/sessions/status/sessionStatusRules';
+import { collapseWhitespace } from '../../../shared/observations/observationNotes';
 import { toAssignmentStatusName } from '../../../shared/text/optionLabels';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
@@ -40,6 +41,7 @@ export interface SavedNarrative {
 type Obstacle = 'submitted' | { readonly unseen: string };
 
 const SLOW_COMMAND_MS = 10_000;
+const SHOWN_LENGTH = 120;
 
 /** False when nothing was saved; the user knows why then, unless the account is gone. */
 export async function saveNarrative(note: SessionNoteModel, narrative: SavedNarrative): Promise<boolean> {
@@ -68,7 +70,7 @@ export async function saveNarrative(note: SessionNoteModel, narrative: SavedNarr
     return false;
   }
   if (obstacle) {
-    if (!(await askToReplace('Session Note', obstacle.unseen))) return false;
+    if (!(await askToReplace(obstacle.unseen))) return false;
     note.show({ seenNarrative: obstacle.unseen });
     // Much may have happened before the answer.
     return saveNarrative(note, narrative);
@@ -87,6 +89,20 @@ export async function saveNarrative(note: SessionNoteModel, narrative: SavedNarr
 function isAccountOpen({ drafts }: SessionNoteModel): boolean {
   const { accountKey, askedAt } = drafts.owner;
   return getAccountKey() === accountKey && !wipedSince(accountKey, askedAt) && !isAccountRemoved(accountKey);
+}
+
+function askToReplace(stored: string): Promise<boolean> {
+  const text = collapseWhitespace(stored);
+  const start = text.length > SHOWN_LENGTH ? `${text.slice(0, SHOWN_LENGTH).trimEnd()}…` : text;
+  return ask(
+    'Replace Session Note?',
+    `The session note was changed in the meantime. It begins with “${start}”\n\n` +
+      'If you replace it, that text will be lost.',
+    [
+      { text: 'Keep Editing', answer: false, style: 'cancel' },
+      { text: 'Replace', answer: true, style: 'destructive' },
+    ],
+  );
 }
 
 async function runInTurn<T>(write: () => Promise<T>): Promise<T> {

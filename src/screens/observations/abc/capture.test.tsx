@@ -245,14 +245,8 @@ describe('an observation in a session', () => {
     await act(() => completeElsewhere(String(left?.id), 'The nurse was called.'));
     act(() => navigation.goBack());
     await press('Save & back to session');
-    await waitFor(() => expect(alerts.last()?.title).toBe('Replace Comment?'));
-    await alerts.press('Keep Editing');
-    expect(await observations()).toMatchObject([{ comment: 'The nurse was called.', status: 'final' }]);
-    await waitFor(() => expect(isOff('Save & back to session')).toBe(false));
-    await press('Save & back to session');
-    await alerts.press('Replace');
     await backInSession();
-    expect(await observations()).toMatchObject([{ comment: 'Calm', status: 'final' }]);
+    expect(await observations()).toMatchObject([{ comment: 'The nurse was called.\nCalm', status: 'final' }]);
   });
 
   it('belongs to its session when it is entered after it', async () => {

@@ -53,7 +53,6 @@ export function useTargetComment(
   const { showToast } = useToast();
   const hasLeft = useRef(false);
   const isInFront = useInFront();
-  const canGoOn = useEventCallback(() => isInFront);
   const follow = () => void useDataCollectionStore.getState().followStoredNote();
   useFollowStoredData(follow, target !== null && !isLoading);
 
@@ -67,13 +66,13 @@ export function useTargetComment(
 
   const [isSaving, save] = useSingleSave(async () => {
     const isEmpty = useDataCollectionStore.getState().currentNoteDraft.trim() === '';
-    const isSaved = await useDataCollectionStore.getState().saveCurrentTargetNote(canGoOn);
-    if (isSaved === false) alertNotSaved();
-    else if (isSaved && !isEmpty) {
+    const isSaved = await useDataCollectionStore.getState().saveCurrentTargetNote();
+    if (!isSaved) alertNotSaved();
+    else if (!isEmpty) {
       const show = hasLeft.current ? showToastAfterLeaving : showToast;
       show({ message: 'Note Saved', variant: 'success', duration: 2500 });
     }
-    return isSaved === true;
+    return isSaved;
   });
   // The session may have ended while the comment was being typed.
   const isStranded = isUnsaved && !isComposed;
@@ -118,8 +117,8 @@ function useSavedCommentEditor(savedText: string, canOpen: boolean): SavedCommen
     const { saveTargetCommentEdit } = useDataCollectionStore.getState();
     const isSaved = await saveTargetCommentEdit(draft ?? '', edit?.shown);
     if (isSaved) setEdit(null);
-    else if (isSaved === false) alertNotSaved();
-    return isSaved === true;
+    else alertNotSaved();
+    return isSaved;
   });
   return {
     isOffered: canOpen && edit === null,

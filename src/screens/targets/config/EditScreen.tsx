@@ -11,9 +11,8 @@ import { usePalette } from '../../../components/hooks/usePalette';
 import { confirmDiscardChanges } from '../../../components/page/confirmLeavePage';
 import { logger } from '../../../ground/logger/logger';
 import { runCarePlanCommand } from '../../../ground/platform/commandGate';
-import { type ReplaceableTexts, saveFormOverShown } from '../../../ground/platform/saveOverShown';
 import { type HistoryNavigation, markHistoryChanged } from '../history/dataPointRoutes';
-import { DISCARD_QUESTION, reasonOfFailure, TEXT_LABELS } from './formTexts';
+import { DISCARD_QUESTION, reasonOfFailure } from './formTexts';
 
 export interface EditScreenProps {
   readonly title: string;
@@ -25,8 +24,7 @@ export interface EditScreenProps {
   readonly canSave?: boolean;
   /** False for who can only look. */
   readonly isEditable?: boolean;
-  /** Takes the texts of others that the person has agreed to replace. */
-  readonly onSave: (replaceable: ReplaceableTexts) => Promise<unknown>;
+  readonly onSave: () => Promise<unknown>;
   /** Other than the one below, the screen that shows what was saved. */
   readonly sourceRouteKey?: string;
   /** A function receives what stores something else and leaves, such as a removal. */
@@ -44,25 +42,20 @@ export function EditScreen(props: EditScreenProps) {
   /** Known at once: a second press must not store an entry twice, nor leave two screens. */
   const isRunning = useRef(false);
 
-  const run = async (work: (replaceable: ReplaceableTexts) => Promise<unknown>) => {
+  const run = async (work: () => Promise<unknown>) => {
     if (isRunning.current) return;
     isRunning.current = true;
     setIsSaving(true);
     try {
-      const isDone = await saveFormOverShown(TEXT_LABELS, (replaceable) =>
-        runCarePlanCommand(() => work(replaceable)),
-      );
-      if (isDone) {
-        markHistoryChanged(navigation, props.sourceRouteKey);
-        leave();
-        return;
-      }
+      await runCarePlanCommand(work);
+      markHistoryChanged(navigation, props.sourceRouteKey);
+      leave();
     } catch (error) {
       logger.child(props.name).error('Failed to save', error);
       Alert.alert('Error', reasonOfFailure(error));
+      setIsSaving(false);
+      isRunning.current = false;
     }
-    setIsSaving(false);
-    isRunning.current = false;
   };
   const cancel = { text: 'Cancel', label: 'Cancel', disabled: isSaving, onPress: navigation.goBack };
   const confirm = {

@@ -80,7 +80,7 @@ function LibraryForm({ saved }: { readonly saved: LibraryTarget }) {
       title={TITLE}
       isDirty={isDirty}
       canSave={isDirty && problem === null}
-      onSave={(replaceable) =>
+      onSave={() =>
         saveLibraryTarget(
           planDefGoalId,
           {
@@ -89,7 +89,6 @@ function LibraryForm({ saved }: { readonly saved: LibraryTarget }) {
             stepNames: updatedTaskStepNames ?? null,
           },
           saved,
-          replaceable,
         )
       }
     >

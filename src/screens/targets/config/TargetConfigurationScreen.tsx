@@ -1,9 +1,8 @@
 // A learner's target: the history of its data, and its configuration.
 import { type RouteProp, useRoute } from '@react-navigation/native';
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { SegmentedControl } from '../../../components/fields/SegmentedControl';
-import { useLastKnown } from '../../../components/hooks/useLastKnown';
 import { useReadableColumnStyle } from '../../../components/page/layoutHooks';
 import { ABOVE_CARD_AREA_STYLE } from '../../../ground/theme/layoutConstants';
 import { spacing } from '../../../ground/theme/themeTokens';
@@ -25,24 +24,17 @@ const TABS = [
 const STATUSES_WITHOUT_HISTORY: readonly string[] = ['future', 'future-unconfigured'];
 
 export function TargetConfigurationScreen() {
-  const { target: stored, ...loaded } = useTarget();
-  const [isEdited, setIsEdited] = useState(false);
-  const target = useLastKnown(stored, isEdited);
-  if (target) {
-    return (
-      <LoadedScreen key={target.form.id} target={target} reload={loaded.reload} onEdited={setIsEdited} />
-    );
-  }
+  const { target, ...loaded } = useTarget();
+  if (target) return <LoadedScreen key={target.form.id} target={target} reload={loaded.reload} />;
   return <LoadingScreen title="Target Details" loaded={loaded} notFound="Target not found." />;
 }
 
 interface LoadedScreenProps {
   readonly target: LoadedTarget;
   readonly reload: () => Promise<void>;
-  readonly onEdited: (isEdited: boolean) => void;
 }
 
-function LoadedScreen({ target, reload, onEdited }: LoadedScreenProps) {
+function LoadedScreen({ target, reload }: LoadedScreenProps) {
   const {
     targetId,
     patientId,
@@ -51,7 +43,6 @@ function LoadedScreen({ target, reload, onEdited }: LoadedScreenProps) {
   const isDark = useAppColorScheme() === 'dark';
   const readableColumn = useReadableColumnStyle();
   const form = useTargetForm(target, canEditCarePlan, reload);
-  useEffect(() => onEdited(form.isDirty), [form.isDirty, onEdited]);
   const [tab, setTab] = useState<TargetTab>(
     STATUSES_WITHOUT_HISTORY.includes(form.savedStatus) ? 'configuration' : 'history',
   );

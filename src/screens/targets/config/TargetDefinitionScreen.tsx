@@ -61,12 +61,7 @@ function DefinitionForm({ form, isEditor, readAgain }: DefinitionFormProps) {
       isDirty={isDirty}
       canSave={isDirty && values.name.trim() !== ''}
       isEditable={isEditable}
-      onSave={(replaceable) =>
-        saveTargetSettings({ kind: 'target', id: form.id }, changes, new Date().toISOString(), {
-          ...form,
-          ...replaceable,
-        })
-      }
+      onSave={() => saveTargetSettings({ kind: 'target', id: form.id }, changes, new Date().toISOString())}
     >
       <CaretFollowingScrollView contentContainerStyle={[styles.content, readableColumn]}>
         <GroupedList separatorInset={spacing.md}>

@@ -10,7 +10,6 @@ import { useReadableColumnStyle } from '../../../components/page/layoutHooks';
 import { TA_CHAINING_TOTAL_TASK } from '../../../config/taskAnalysis';
 import { getAppDataWriteEpoch } from '../../../database/base/appDataWriteEpoch';
 import { generateId } from '../../../ground/ids/ids';
-import type { ReplaceableTexts } from '../../../ground/platform/saveOverShown';
 import { spacing } from '../../../ground/theme/themeTokens';
 import { type ChainingSettings, saveTaskAnalysisSteps } from '../../../queries/targets/saveTaskAnalysisSteps';
 import { loadLibraryTargetConfig } from '../../../queries/targets/targetConfig';
@@ -80,7 +79,7 @@ function StepsForm({ steps: storedSteps, isFixed }: SavedSteps) {
     steps.some(({ key, text }, index) => key !== savedSteps[index]?.key || text !== savedSteps[index].text) ||
     chaining.chaining !== savedChaining.chaining ||
     chaining.stepsTaught !== savedChaining.stepsTaught;
-  const save = async (replaceable: ReplaceableTexts) => {
+  const save = async () => {
     const named = steps.map(({ id, text }) => ({ id, text: text.trim() }));
     if (!targetId) {
       const names = named.map(({ text }) => text);
@@ -88,8 +87,7 @@ function StepsForm({ steps: storedSteps, isFixed }: SavedSteps) {
       return;
     }
     const edited = { steps: named, chaining: withinSteps(chaining, steps.length) };
-    const shown = savedSteps.map(({ id, text }) => ({ id, text: replaceable[id ?? ''] ?? text }));
-    await saveTaskAnalysisSteps(targetId, edited, { steps: shown, chaining: savedChaining });
+    await saveTaskAnalysisSteps(targetId, edited, { steps: savedSteps, chaining: savedChaining });
   };
   return (
     <EditScreen

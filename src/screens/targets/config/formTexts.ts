@@ -7,16 +7,3 @@ const SAVE_FAILED = 'Failed to save configuration. Please try again.';
 /** What the user is told when a save failed. */
 export const reasonOfFailure = (error: unknown): string =>
   error instanceof RulesRefusedError || error instanceof TargetGoneError ? error.message : SAVE_FAILED;
-
-/** The texts that two people may change at once, as the question between them calls them. */
-export const TEXT_LABELS: Readonly<Record<string, string>> = {
-  name: 'Name of the Target',
-  sdInstructions: 'Discriminative Stimulus',
-  instructions: 'Instruction Text',
-  requiredMaterial: 'List of Materials',
-  promptingProcedure: 'Prompting Procedure',
-  steps: 'List of Steps',
-  comment: 'Comment',
-  condition: 'Condition Change',
-  data: 'Data',
-};

@@ -61,10 +61,8 @@ function CommentForm({ comment, readAgain }: CommentFormProps) {
       isDirty={isDirty}
       canSave={isDirty && text.trim() !== ''}
       isEditable={isAuthor}
-      onSave={(replaceable) =>
-        comment
-          ? updateTargetComment(comment.id, text, replaceable.comment ?? savedText)
-          : insertTargetComment(targetId, text)
+      onSave={() =>
+        comment ? updateTargetComment(comment.id, text, savedText) : insertTargetComment(targetId, text)
       }
     >
       {(run) => (

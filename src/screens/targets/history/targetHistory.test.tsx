@@ -200,10 +200,7 @@ it('follows the comment of a data point, and saves it only over the text that wa
   fireEvent.change(field, { target: { value: 'Tired. Bit his hand. Went home.' } });
   await saveObservationNoteEdit('data', 'Nurse called.');
   await press('Send target comment');
-  await waitFor(() => expect(screens.alerts.last()?.title).toBe('Replace Comment?'));
-  expect(await note()).toBe('Nurse called.');
-  await screens.alerts.press('Replace');
-  await waitFor(async () => expect(await note()).toBe('Tired. Bit his hand. Went home.'));
+  await waitFor(async () => expect(await note()).toBe('Nurse called.\nTired. Bit his hand. Went home.'));
 });
 
 it('asks for a duration type before durations are entered', async () => {

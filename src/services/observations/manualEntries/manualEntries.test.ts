@@ -129,11 +129,13 @@ it('changes only what was changed on a form that was filled before others correc
   });
   expect(await clinical.queued()).toEqual(['update msemr_observation']);
 
-  const corrected = { ...form, ...answers(true, true), note: 'At school, left early' };
-  await expect(saveManualDataPoint(corrected)).rejects.toMatchObject({ field: 'data', stored: '3/4 (75%)' });
-  expect((await read()).entries).toHaveLength(4);
-  await saveManualDataPoint({ ...corrected, replaceable: { data: '3/4 (75%)' } });
-  expect(await read()).toMatchObject({ numerator: 2, denominator: 2, entries: [{}, {}] });
+  await saveManualDataPoint({ ...form, ...answers(true, true), note: 'Ill' });
+  expect(await read()).toMatchObject({
+    numerator: 2,
+    denominator: 2,
+    entries: [{}, {}],
+    note: { text: 'At school, left early\nIll' },
+  });
 });
 
 it('gives the trials of a data point the same rows on every device', async () => {

@@ -13,9 +13,8 @@ import {
 } from '../../../queries/queuedWrites';
 import { signedInUserId } from '../../../queries/signedInUser';
 import { findTargetLearnerId } from '../../../queries/targets/findTargetLearnerId';
-import { scoreDisplayOf } from '../../../queries/targets/historyItem';
 import { requireTarget, TargetGoneError } from '../../../queries/targets/requireTarget';
-import { ChangedMeanwhileError, mergeEditedText } from '../../../shared/edits/mergeEdit';
+import { mergeEditedComment } from '../../../shared/edits/mergeEdit';
 import { measureOf } from '../../../shared/measures/MEASURES';
 import {
   observationNoteText,
@@ -25,14 +24,7 @@ import {
 } from '../../../shared/observations/observationNotes';
 import { toSqlUtcDateTime } from '../../../shared/time/dates';
 import type { TargetListItem } from '../TargetListItem';
-import {
-  type DataPointValues,
-  editableValues,
-  isCompleteDataPoint,
-  isSameData,
-  summaryOfDataPoint,
-} from './dataPointValues';
-import { loadDataPoint } from './loadDataPoint';
+import { type DataPointValues, isCompleteDataPoint, isSameData, summaryOfDataPoint } from './dataPointValues';
 import { dateDataPointEntries, writeDataPointEntries } from './writeDataPointEntries';
 
 export interface ManualDataPoint extends DataPointValues {
@@ -45,13 +37,11 @@ export interface ManualDataPoint extends DataPointValues {
   readonly categoryId: string | null;
   /** What the form was filled from: of it only what was changed is written. None rewrites everything. */
   readonly shown?: { readonly date: Date; readonly note: string; readonly values: DataPointValues };
-  /** What others have stored meanwhile and may be replaced: the "comment" and the "data", as a text tells them. */
-  readonly replaceable?: Readonly<Record<string, string>>;
 }
 
 /**
- * Gives the observation's id. Rejects with `ChangedMeanwhileError` when the comment or the data were changed on the form
- * and elsewhere, and with `TargetGoneError` for new data of a target that was removed, or when the data point itself was.
+ * Gives the observation's id. Rejects with `TargetGoneError` for new data of a target that was removed, or when the data
+ * point itself was.
  */
 export async function saveManualDataPoint(dataPoint: ManualDataPoint): Promise<string> {
   const { target } = dataPoint;
@@ -99,7 +89,7 @@ async function insertObservation(tx: QueuedWriter, dataPoint: ManualDataPoint): 
 
 /** An excluded data point stays excluded, and keeps the trail of it. */
 async function changeObservation(tx: QueuedWriter, id: string, dataPoint: ManualDataPoint): Promise<string> {
-  const { target, date, shown, note, replaceable } = dataPoint;
+  const { target, date, shown, note } = dataPoint;
   const [stored] = await tx.executeSql<{ text: string | null }>(
     `SELECT ${VALUE_TEXT_COLUMN} AS text FROM msemr_observation WHERE id = ? AND COALESCE(kvt_encounterservice_id, '') = ''`,
     [id],
@@ -107,11 +97,8 @@ async function changeObservation(tx: QueuedWriter, id: string, dataPoint: Manual
   if (!stored) throw new TargetGoneError('data point');
   const isMoved = !shown || shown.date.getTime() !== date.getTime();
   const isCorrected = !shown || !isSameData(shown.values, dataPoint);
-  if (isCorrected) await requireShownData(id, dataPoint);
   const storedNote = observationNoteText(stored.text);
-  const text = shown
-    ? mergeEditedText(replaceable?.comment ?? shown.note, note, storedNote, 'comment')
-    : note;
+  const text = shown ? mergeEditedComment(shown.note, note, storedNote) : note;
   // Replacing a note with itself would make it unread again.
   const isNoteKept = storedNote.trim() === text.trim();
   await updateRow(tx, 'msemr_observation', id, {
@@ -125,15 +112,4 @@ async function changeObservation(tx: QueuedWriter, id: string, dataPoint: Manual
   if (isCorrected) await writeDataPointEntries(tx, id, target, dataPoint, recordedAt);
   if (isMoved) await dateDataPointEntries(tx, id, recordedAt);
   return id;
-}
-
-/** Data that somebody else has corrected meanwhile are replaced only when the person has agreed. */
-async function requireShownData(id: string, dataPoint: ManualDataPoint): Promise<void> {
-  const { target, shown, replaceable } = dataPoint;
-  const stored = shown && (await loadDataPoint(id, target));
-  if (!shown || !stored) return;
-  const values = editableValues(target, stored);
-  if (isSameData(values, shown.values) || isSameData(values, dataPoint)) return;
-  const score = scoreDisplayOf(stored.codeId, stored) ?? '';
-  if (replaceable?.data !== score) throw new ChangedMeanwhileError(score, 'data');
 }

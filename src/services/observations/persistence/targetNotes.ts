@@ -1,6 +1,6 @@
 // The clinician's comment on a target in a session. It stands in the same row as the target's data, and makes that row
-// when there are none yet. A comment is saved over the one that it was made from: with `shown`, the writers reject with
-// `ChangedMeanwhileError` when another one is stored by now.
+// when there are none yet. `shown` is the comment that a new one was made from: what others have written over it since
+// stays beside the new one.
 import type { SqlRow } from '../../../database/base/types';
 import { combineGuids } from '../../../ground/ids/ids';
 import { presentTime } from '../../../ground/platform/serverClock';
@@ -10,7 +10,7 @@ import {
   setObservationIncludeInNarrative,
 } from '../../../queries/observations/observationText';
 import { changeAndSend } from '../../../queries/queuedWrites';
-import { mergeEditedText } from '../../../shared/edits/mergeEdit';
+import { mergeEditedComment } from '../../../shared/edits/mergeEdit';
 import { measureOf } from '../../../shared/measures/MEASURES';
 import {
   appendExclusionEvents,
@@ -40,7 +40,7 @@ export async function saveTargetNote(
 ): Promise<boolean> {
   const isChanged = await changeObservation(combineGuids(target.id, owner.sessionId), (stored) => {
     const { text: storedText, events, ...marks } = parseObservationNote(stored[VALUE_TEXT_COLUMN]);
-    const merged = shown === undefined ? text : mergeEditedText(shown, text, storedText);
+    const merged = shown === undefined ? text : mergeEditedComment(shown, text, storedText);
     // Of a stored comment the switch has its own writer, here and elsewhere.
     const isIncluded = shown !== undefined && storedText ? marks.includeInNarrative : includeInNarrative;
     const note = applyIncludeInNarrative(typedNoteText(merged), isIncluded);
@@ -72,7 +72,8 @@ export function saveObservationNoteEdit(
   return changeObservation(observationId, async (stored, tx) => {
     await requireOpenRecord(tx, String(stored.kvt_encounterservice_id));
     const storedNote = stored[VALUE_TEXT_COLUMN];
-    const merged = shown === undefined ? text : mergeEditedText(shown, text, observationNoteText(storedNote));
+    const merged =
+      shown === undefined ? text : mergeEditedComment(shown, text, observationNoteText(storedNote));
     return noteFields(replaceObservationNoteText(storedNote, merged), stored);
   });
 }

@@ -5,7 +5,6 @@ import { Alert } from 'react-native';
 import { isFutureDate } from '../../../../ground/dates/formatDates';
 import { generateId } from '../../../../ground/ids/ids';
 import { logger } from '../../../../ground/logger/logger';
-import { saveFormOverShown } from '../../../../ground/platform/saveOverShown';
 import type { AbcCaptureParams } from '../../../../routes/routes';
 import { updateTypedBehavior } from '../../../../services/behaviors/behaviorPlans';
 import { trackDataCollectionWrite } from '../../../../services/observations/persistence/dataCollectionWrites';
@@ -34,8 +33,6 @@ import { useObservedSession } from './useObservedSession';
 export type AbcEntryParams = AbcCaptureParams['AbcObservationEntry'];
 export type AbcEntry = ReturnType<typeof useAbcEntry>;
 
-/** The texts, as the question between two people's calls them. */
-const BEHAVIOR_TEXT_LABELS = { name: 'Name of the Behavior', description: 'Description of the Behavior' };
 const SAVE_FAILED = 'Failed to save the ABC observation';
 
 const log = logger.child('AbcObservationEntry');
@@ -60,16 +57,13 @@ export function useAbcEntry(params: AbcEntryParams) {
     ? behavior.patch !== null || reopened.signature !== signatureOf(content)
     : hasContent || hasDetail(content);
 
-  const store = async (finished: boolean): Promise<boolean> => {
+  const store = async (finished: boolean): Promise<void> => {
     const { patch } = behavior;
     if (patch && goalId) {
-      const isKept = await saveFormOverShown(BEHAVIOR_TEXT_LABELS, (replaceable) =>
-        updateTypedBehavior(goalId, patch, { ...behavior.saved, ...replaceable }),
-      );
-      if (!isKept) return false;
+      await updateTypedBehavior(goalId, patch);
       behavior.markSaved(patch);
     }
-    const event = {
+    const savedOn = await useAbcObservationStore.getState().saveEvent({
       observationId: draft.id,
       goalId,
       create: goalId ? null : creationOf(params, behavior, newBehaviorId),
@@ -83,15 +77,10 @@ export function useAbcEntry(params: AbcEntryParams) {
       selections: selectionsToStore(template, content),
       shown: reopened?.shown,
       finished,
-    };
-    let savedOn = goalId;
-    const isSaved = await saveFormOverShown({ comment: 'Comment' }, async (replaceable) => {
-      savedOn = await useAbcObservationStore.getState().saveEvent({ ...event, replaceable });
     });
-    if (!isSaved || goalId) return isSaved;
+    if (goalId) return;
     setGoalId(savedOn);
     if (patch) behavior.markSaved(patch);
-    return true;
   };
   const { isSaving, save } = useSaving(store, () => {
     if (!isManual && !(session.encounterServiceId && session.patientId)) {
@@ -151,8 +140,8 @@ function creationOf(
 
 type Refusal = readonly [title: string, message: string];
 
-/** One save at a time. It gives whether everything was stored; the user was told when not, or has chosen to go on. */
-function useSaving(store: (finished: boolean) => Promise<boolean>, refusal: () => Refusal | null) {
+/** One save at a time. It gives whether everything was stored; the user was told when not. */
+function useSaving(store: (finished: boolean) => Promise<void>, refusal: () => Refusal | null) {
   const [isSaving, setIsSaving] = useState(false);
   const isRunning = useRef(false);
   const save = async (finished: boolean): Promise<boolean> => {
@@ -165,7 +154,8 @@ function useSaving(store: (finished: boolean) => Promise<boolean>, refusal: () =
     isRunning.current = true;
     setIsSaving(true);
     try {
-      return await trackDataCollectionWrite(store(finished));
+      await trackDataCollectionWrite(store(finished));
+      return true;
     } catch (error) {
       log.error(SAVE_FAILED, error);
       const reason = isRefusedForGood(error) ? ` ${error.message}` : '';

@@ -1,10 +1,9 @@
 // Reads and writes the default configuration of a library target.
 
 import { generateId } from '../../../../ground/ids/ids';
-import type { ReplaceableTexts } from '../../../../ground/platform/saveOverShown';
 import { changeAndSend } from '../../../../queries/queuedWrites';
 import { writeTargetSettings } from '../../../../queries/targets/saveTargetSettings';
-import { stepsText, writeLibrarySteps } from '../../../../queries/targets/saveTaskAnalysisSteps';
+import { writeLibrarySteps } from '../../../../queries/targets/saveTaskAnalysisSteps';
 import { loadLibraryTargetConfig } from '../../../../queries/targets/targetConfig';
 import {
   configuredSettings,
@@ -85,24 +84,20 @@ async function readPrefilled(targetId: string): Promise<LibraryTarget['prefilled
   };
 }
 
-/** Over what was shown, or over the texts that may be replaced instead. All of it is stored, or nothing. */
+/** Over what was shown. All of it is stored, or nothing. */
 export function saveLibraryTarget(
   definitionId: string,
   { changes, progression, stepNames }: LibraryTargetChanges,
   shown: LibraryTarget,
-  replaceable: ReplaceableTexts,
 ): Promise<void> {
   const owner = { kind: 'libraryTarget', id: definitionId } as const;
   return changeAndSend(async (tx) => {
     const now = new Date().toISOString();
-    await writeTargetSettings(tx, owner, changes, now, { ...shown.values, ...replaceable });
-    if (stepNames) {
-      const shownSteps = replaceable.steps ?? stepsText(shown.stepNames);
-      await writeLibrarySteps(tx, definitionId, stepNames, shownSteps);
-    }
+    await writeTargetSettings(tx, owner, changes, now, shown.values);
+    if (stepNames) await writeLibrarySteps(tx, definitionId, stepNames);
     if (progression) {
       const ruleOwner = { kind: 'libraryTarget', planDefinitionGoalId: definitionId } as const;
-      await writePhaseProgressionConfig(tx, ruleOwner, progression, shown.progression);
+      await writePhaseProgressionConfig(tx, ruleOwner, progression);
     }
   });
 }

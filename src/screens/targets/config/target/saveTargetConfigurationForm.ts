@@ -6,17 +6,10 @@ import { writeMoveToPhase } from '../../../../queries/targets/targetPhases';
 import { writeAssignedProviders } from '../../../../queries/targets/targetProviders';
 import { writePhaseProgressionConfig } from '../../../../services/targets/phases/phaseRuleStorage';
 import { writeStepRules } from '../../../../services/targets/steps/stepRuleStorage';
-import { changesOf, type SavedTarget, shownValues, type TargetEdits, type TargetValues } from './targetEdits';
+import { changesOf, type SavedTarget, shownValues, type TargetEdits } from './targetEdits';
 
-/**
- * Part of a care plan command. `edits` lie over `saved`; `shownTexts` are the texts that the edited ones were made from,
- * where somebody else's stand in `saved` by now. Rejects with `ChangedMeanwhileError` when the person has to decide.
- */
-export function saveTargetConfigurationForm(
-  saved: SavedTarget,
-  edits: TargetEdits,
-  shownTexts: Partial<TargetValues> = {},
-): Promise<void> {
+/** Part of a care plan command. `edits` lie over `saved`. */
+export function saveTargetConfigurationForm(saved: SavedTarget, edits: TargetEdits): Promise<void> {
   const { form } = saved;
   const shown = shownValues(form, edits.values, edits.progression ?? saved.progression);
   const { values, progression, stepRules } = changesOf({ ...edits, values: shown }, saved);
@@ -27,13 +20,13 @@ export function saveTargetConfigurationForm(
     }
     if (Object.keys(settings).length > 0) {
       const owner = { kind: 'target', id: form.id } as const;
-      await writeTargetSettings(tx, owner, settings, new Date().toISOString(), { ...form, ...shownTexts });
+      await writeTargetSettings(tx, owner, settings, new Date().toISOString(), form);
     }
     if (providerIds) await writeAssignedProviders(tx, form.id, providerIds, form.providerIds);
     if (progression) {
       const owner = { kind: 'target', targetId: form.id } as const;
-      await writePhaseProgressionConfig(tx, owner, progression, saved.progression);
+      await writePhaseProgressionConfig(tx, owner, progression);
     }
-    if (stepRules) await writeStepRules(tx, form.id, stepRules, saved.stepRules);
+    if (stepRules) await writeStepRules(tx, form.id, stepRules);
   });
 }

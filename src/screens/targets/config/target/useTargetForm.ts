@@ -7,12 +7,11 @@ import { useLeaveGuard } from '../../../../components/hooks/useLeaveGuard';
 import { confirmDiscardChanges } from '../../../../components/page/confirmLeavePage';
 import { logger } from '../../../../ground/logger/logger';
 import { runCarePlanCommand } from '../../../../ground/platform/commandGate';
-import { saveFormOverShown } from '../../../../ground/platform/saveOverShown';
-import { removalFailureText } from '../../../../queries/StillUsedError';
 import { deleteUntaughtTarget } from '../../../../queries/targets/targets';
+import { refuseUnseenData } from '../../../../services/targets/refuseUnseenData';
 import { editsSince, type FormEdits, NO_FORM_EDITS } from '../../../../shared/edits/formEdits';
 import type { CarePlanNavigation } from '../../../carePlan/CarePlanNavigation';
-import { DISCARD_QUESTION, reasonOfFailure, TEXT_LABELS } from '../formTexts';
+import { DISCARD_QUESTION, reasonOfFailure } from '../formTexts';
 import { saveTargetConfigurationForm } from './saveTargetConfigurationForm';
 import {
   changesOf,
@@ -22,7 +21,6 @@ import {
   progressionInUse,
   savingProblem,
   shownStatus,
-  shownTexts,
   shownValues,
   type TargetFields,
   type TargetValues,
@@ -65,14 +63,10 @@ export function useTargetForm(saved: LoadedTarget, isEditor: boolean, reload: ()
     if (isSaving) return;
     setIsSaving(true);
     try {
-      const isSaved = await saveFormOverShown(TEXT_LABELS, (replaceable) =>
-        runCarePlanCommand(() =>
-          saveTargetConfigurationForm(saved, edits, { ...shownTexts(entered), ...replaceable }),
-        ),
-      );
+      await runCarePlanCommand(() => saveTargetConfigurationForm(saved, edits));
       await reload();
       // What was typed meanwhile stays.
-      if (isSaved) setEntered((current) => editsSince(current, entered));
+      setEntered((current) => editsSince(current, entered));
     } catch (error) {
       log.error('Failed to save the target configuration', error);
       Alert.alert('Error', reasonOfFailure(error));
@@ -82,13 +76,17 @@ export function useTargetForm(saved: LoadedTarget, isEditor: boolean, reload: ()
     }
   };
   const remove = async () => {
+    setIsSaving(true);
     try {
+      await refuseUnseenData(form.id);
       await runCarePlanCommand(() => deleteUntaughtTarget(form.id));
       setIsRemoved(true);
     } catch (error) {
       log.error('Failed to delete the target', error);
-      Alert.alert('Error', removalFailureText(error, 'Failed to remove target. Please try again.'));
+      Alert.alert('Error', 'Failed to remove target. Please try again.');
       await reload();
+    } finally {
+      setIsSaving(false);
     }
   };
   return {

@@ -4,7 +4,6 @@ import { format, setSeconds } from 'date-fns';
 import { useState } from 'react';
 import { GroupedList } from '../../../../components/lists/GroupedList';
 import { DATE_FORMAT } from '../../../../config/constants';
-import type { ReplaceableTexts } from '../../../../ground/platform/saveOverShown';
 import { spacing } from '../../../../ground/theme/themeTokens';
 import { deleteObservation } from '../../../../queries/observations/observations';
 import { findTargetLearnerId } from '../../../../queries/targets/findTargetLearnerId';
@@ -36,10 +35,10 @@ export function ConditionChangeScreen() {
   );
   const [label, setLabel] = useState(savedLabel);
   const isDirty = label !== savedLabel || date !== savedDate;
-  const save = async (replaceable: ReplaceableTexts) => {
+  const save = async () => {
     const change = { label: label.trim(), dateIso: date.toISOString() };
     if (observationId) {
-      const shown = { label: replaceable.condition ?? savedLabel, dateIso: savedDate.toISOString() };
+      const shown = { label: savedLabel, dateIso: savedDate.toISOString() };
       return updateConditionChange(observationId, change, shown);
     }
     const patientId = await findTargetLearnerId(targetId);

@@ -1,7 +1,6 @@
 // Enters a data point by hand, or corrects one that was. What others change meanwhile stays, where it wasn't changed here too.
 import { useState } from 'react';
 import { GroupedList } from '../../../../components/lists/GroupedList';
-import type { ReplaceableTexts } from '../../../../ground/platform/saveOverShown';
 import {
   type DataPointValues,
   EMPTY_DATA_POINT,
@@ -40,7 +39,7 @@ export function DataPointForm({ name, title, loaded }: DataPointFormProps) {
   const [values, setValues] = useState<DataPointValues>(savedValues);
   const [note, setNote] = useState(savedNote);
   const isDirty = !isSameData(values, savedValues) || date !== savedDate || note !== savedNote;
-  const save = (replaceable: ReplaceableTexts) =>
+  const save = () =>
     saveManualDataPoint({
       ...values,
       id: dataPoint?.id ?? null,
@@ -49,7 +48,6 @@ export function DataPointForm({ name, title, loaded }: DataPointFormProps) {
       note,
       categoryId: target.observationCategoryId ?? null,
       shown: { date: savedDate, note: savedNote, values: savedValues },
-      replaceable,
     });
   return (
     <EditScreen

@@ -7,7 +7,6 @@ import { useLeaveGuard } from '../../../../components/hooks/useLeaveGuard';
 import { usePalette } from '../../../../components/hooks/usePalette';
 import { confirmDiscardChanges } from '../../../../components/page/confirmLeavePage';
 import { logger } from '../../../../ground/logger/logger';
-import { saveOverShown } from '../../../../ground/platform/saveOverShown';
 import { spacing, typography } from '../../../../ground/theme/themeTokens';
 import type { DataPoint } from '../../../../services/observations/manualEntries/loadDataPoint';
 import { SubmittedMeanwhileError } from '../../../../services/observations/persistence/requireOpenRecord';
@@ -47,7 +46,7 @@ function NoteText({ text }: { readonly text: string }) {
   return <SelectableText style={[styles.text, { color: palette.text }]}>{text}</SelectableText>;
 }
 
-/** An untouched field follows what is stored; a changed one is saved over the text that it was made from. */
+/** An untouched field follows what is stored. */
 function EditableNote({ dataPoint, reload }: SessionNoteProps) {
   const { sourceRouteKey } = useDataPointParams();
   const navigation = useNavigation<HistoryNavigation>();
@@ -60,11 +59,9 @@ function EditableNote({ dataPoint, reload }: SessionNoteProps) {
     if (!edit || !isUnsaved || isSaving) return;
     setIsSaving(true);
     try {
-      const isSaved = await saveOverShown('Comment', edit.shown, async (replaceable) => {
-        if (await saveObservationNoteEdit(dataPoint.id, edit.text, replaceable)) return;
+      if (!(await saveObservationNoteEdit(dataPoint.id, edit.text, edit.shown))) {
         throw new Error('There is no data point that could hold the comment');
-      });
-      if (!isSaved) return;
+      }
       markHistoryChanged(navigation, sourceRouteKey);
       await reload();
       setEdit(null);
