@@ -18,8 +18,6 @@ export interface TimeFieldRowProps {
   readonly time: Date | null;
   /** The day on which a typed time lies; today without one. */
   readonly dayOf?: Date | null;
-  /** What the time ends: typed without "AM" or "PM" it is the first one after. */
-  readonly start?: Date | null;
   readonly enabled: boolean;
   readonly invalid?: boolean;
   readonly onChange: (time: Date) => void;
@@ -48,7 +46,7 @@ interface TimeRowProps extends TimeFieldRowProps {
 }
 
 function TypedTimeRow(props: TimeRowProps) {
-  const { label, time, dayOf, start, enabled, onChange, onOpenPicker, isDesktop, palette } = props;
+  const { label, time, dayOf, enabled, onChange, onOpenPicker, isDesktop, palette } = props;
   const committedText = time ? format(time, TIME_FORMAT) : '';
   const { draft, type, clear } = useTypedDraft({
     over: time?.getTime(),
@@ -58,7 +56,7 @@ function TypedTimeRow(props: TimeRowProps) {
   });
   const commit = () => {
     if (draft === null) return;
-    const typed = parseTypedTime(draft, dayOf ?? new Date(), start);
+    const typed = parseTypedTime(draft, dayOf ?? new Date());
     clear();
     if (typed) onChange(typed);
   };

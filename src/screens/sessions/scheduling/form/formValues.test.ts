@@ -117,6 +117,8 @@ describe('times', () => {
   it('end on the next day when they would end before their start', () => {
     expect([durationMinutes(ending(8)), nextDayEnd(ending(8))]).toEqual([23 * 60, new Date(2026, 2, 5, 8)]);
     expect([durationMinutes(ending(9)), nextDayEnd(ending(9))]).toEqual([0, null]);
+    // The picker of an end on the next day lists that day's times.
+    expect(durationMinutes(chooseEndTime(ending(8), new Date(2026, 2, 5, 9)))).toBe(0);
     expect(nextDayEnd(ending(12))).toBeNull();
   });
 

@@ -96,7 +96,7 @@ export function chooseStartTime(values: FormValues, time: Date): FormValues {
 /** A time that isn't within a day after the start only names an hour and a minute. */
 export function chooseEndTime(values: FormValues, time: Date): FormValues {
   const { startTime } = values;
-  const isEnd = !startTime || (time > startTime && time <= addDays(startTime, 1));
+  const isEnd = !startTime || (time > startTime && time < addDays(startTime, 1));
   const endTime = isEnd ? floorToMinute(time) : endAfter(startTime, time);
   if (values.endTime?.getTime() === endTime.getTime()) return values;
   return { ...values, endTime, isDirty: true };

@@ -29,7 +29,6 @@ export function TimesSection({ form }: { readonly form: SessionFormModel }) {
         label="End time"
         time={endTime}
         dayOf={startTime ?? date}
-        start={startTime}
         enabled={isEndEnabled}
         invalid={validation.hasEndTimeError}
         onChange={actions.chooseEndTime}
