@@ -48,7 +48,7 @@ it('says that there is nothing in the range, or nothing to chart', () => {
   );
   const unanswered = reportText([{ isManualEntry: true }], 'In progress');
   expect(unanswered).toContain('|These observations have no antecedent or consequence to chart.|');
-  expect(unanswered).toContain('|Observation History|Mia Stone|Date|');
+  expect(unanswered).toContain('|Observation History|Date|');
   expect(unanswered).toContain('|Mar 5, 2024|Ada Moss|Antecedent:| —|Consequence:| —|');
   expect(unanswered).toContain('|In progress| All time');
 });

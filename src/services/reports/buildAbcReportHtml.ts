@@ -15,10 +15,10 @@ import {
   abcEntryDateTimeText,
   abcKindColors,
   abcKindDescription,
-  EMPTY_VALUE_PLACEHOLDER,
   formatAbcContextGroup,
   joinOptionLabels,
 } from '../observations/abcDisplay';
+import { abcReportTiles } from '../observations/abcReportTiles';
 import { abcReportField, abcReportTile } from './abcReportMarkup';
 import { ABC_REPORT_PRINT_STYLES } from './abcReportPrintStyles';
 
@@ -62,7 +62,7 @@ export function buildAbcReportHtml(document: AbcReportDocument): string {
     report.sections.length === 0
       ? `<div class="empty">${emptyMessage}</div>`
       : report.sections.map((section) => sectionHtml(section, report.observationCount)).join(''),
-    history.length === 0 ? '' : historyHtml(history, document.header),
+    history.length === 0 ? '' : historyHtml(history),
     `<footer>${PHI_NOTICE}</footer></body></html>`,
   ].join('');
 }
@@ -102,29 +102,14 @@ function headerHtml({ header, range, generatedAt, missingNote }: AbcReportDocume
   ].join('');
 }
 
-/** The same tiles as in `AbcReportingPanel`. */
-function tilesHtml(report: AbcReport, { caption }: AbcDateRange): string {
-  const tiles = [
+function tilesHtml(report: AbcReport, range: AbcDateRange): string {
+  const tiles = abcReportTiles(report, range).map(({ kind, ...tile }) =>
     abcReportTile({
-      label: 'Observations',
-      value: String(report.observationCount),
-      valueClass: 'count',
-      color: lightTheme.text,
-      caption,
+      ...tile,
+      valueClass: kind ? 'option' : 'count',
+      color: kind ? abcKindColors(kind, lightTheme).text : lightTheme.text,
     }),
-    abcReportTile({
-      label: 'Most common antecedent',
-      value: report.mostCommonAntecedent ?? EMPTY_VALUE_PLACEHOLDER,
-      valueClass: 'option',
-      color: abcKindColors('antecedent', lightTheme).text,
-    }),
-    abcReportTile({
-      label: 'Most common consequence',
-      value: report.mostCommonConsequence ?? EMPTY_VALUE_PLACEHOLDER,
-      valueClass: 'option',
-      color: abcKindColors('consequence', lightTheme).text,
-    }),
-  ];
+  );
   return `<div class="tiles">${tiles.join('')}</div>`;
 }
 
@@ -146,15 +131,11 @@ function sectionHtml(
   return `<section><h2>${escapeHtml(title)}</h2><div class="muted">${caption}</div>${bars.join('')}</section>`;
 }
 
-/** A table's head stands on each page: one that gets separated still tells whose it is. */
-function historyHtml(history: readonly AbcHistoryEntry[], { learnerName }: AbcReportHeader): string {
-  const columns = HISTORY_COLUMNS.map(([, width]) => `<col style="width: ${width}">`);
-  const headings = HISTORY_COLUMNS.map(([title]) => `<th>${title}</th>`);
+function historyHtml(history: readonly AbcHistoryEntry[]): string {
+  const headings = HISTORY_COLUMNS.map(([title, width]) => `<th style="width: ${width}">${title}</th>`);
   return [
     '<section class="history"><h2>Observation History</h2>',
-    `<table><colgroup>${columns.join('')}</colgroup>`,
-    `<thead><tr><td colspan="${columns.length}">${escapeHtml(learnerName)}</td></tr>`,
-    `<tr>${headings.join('')}</tr></thead>`,
+    `<table><thead><tr>${headings.join('')}</tr></thead>`,
     `<tbody>${history.map(buildAbcHistoryRowHtml).join('')}</tbody></table></section>`,
   ].join('');
 }

@@ -21,13 +21,9 @@ import {
   type AbcDateRange,
   abcKindColors,
   DEFAULT_ABC_DATE_RANGE_INDEX,
-  EMPTY_VALUE_PLACEHOLDER,
 } from '../../../../services/observations/abcDisplay';
-import {
-  type AbcReport,
-  buildAbcChartData,
-  firstDayOfRange,
-} from '../../../../shared/observations/abcChartData';
+import { abcReportTiles } from '../../../../services/observations/abcReportTiles';
+import { buildAbcChartData, firstDayOfRange } from '../../../../shared/observations/abcChartData';
 import { useNewestRun } from '../../../carePlan/useNewestRun';
 import { AbcCountBars } from './AbcCountBars';
 import { AbcObservationHistory } from './AbcObservationHistory';
@@ -162,7 +158,20 @@ function Report({ rows, range, isStale, behaviorName, theme, onObservationsLayou
           Could not refresh this report. It shows what was last loaded.
         </Text>
       ) : null}
-      <Tiles report={report} range={range} theme={theme} />
+      <View testID="abc-report-tiles" style={tileRowStyle}>
+        {abcReportTiles(report, range).map(({ name, label, value, caption, kind }) => (
+          <AbcStatTile
+            key={name}
+            label={label.toUpperCase()}
+            value={value}
+            caption={caption}
+            variant={kind ? 'option' : 'count'}
+            valueColor={kind ? abcKindColors(kind, theme).text : undefined}
+            testID={`abc-tile-${name}`}
+            theme={theme}
+          />
+        ))}
+      </View>
       <MissingHistoryNote firstDay={firstDayOfRange(range.days, Date.now())} />
       {sections.length === 0 ? (
         <Notice
@@ -192,44 +201,6 @@ function Report({ rows, range, isStale, behaviorName, theme, onObservationsLayou
       >
         <AbcObservationHistory key={range.label} entries={history} theme={theme} />
       </View>
-    </View>
-  );
-}
-
-interface TilesProps {
-  readonly report: AbcReport;
-  readonly range: AbcDateRange;
-  readonly theme: ThemePalette;
-}
-
-/** `buildAbcReportHtml` prints the same ones. */
-function Tiles({ report, range, theme }: TilesProps) {
-  return (
-    <View testID="abc-report-tiles" style={tileRowStyle}>
-      <AbcStatTile
-        label="OBSERVATIONS"
-        value={String(report.observationCount)}
-        caption={range.caption}
-        variant="count"
-        testID="abc-tile-observations"
-        theme={theme}
-      />
-      <AbcStatTile
-        label="MOST COMMON ANTECEDENT"
-        value={report.mostCommonAntecedent ?? EMPTY_VALUE_PLACEHOLDER}
-        variant="option"
-        valueColor={abcKindColors('antecedent', theme).text}
-        testID="abc-tile-antecedent"
-        theme={theme}
-      />
-      <AbcStatTile
-        label="MOST COMMON CONSEQUENCE"
-        value={report.mostCommonConsequence ?? EMPTY_VALUE_PLACEHOLDER}
-        variant="option"
-        valueColor={abcKindColors('consequence', theme).text}
-        testID="abc-tile-consequence"
-        theme={theme}
-      />
     </View>
   );
 }
