@@ -3,7 +3,6 @@
 import { SESSION_STATUS_CODES } from '../../config/optionSets';
 import { inAnyCaseSql } from '../../database/base/idList';
 import { ENCOUNTER_FROM, HS_SVC_JOIN, PATIENT_JOINS } from '../../database/base/sessionSqlFragments';
-import { IN_PROGRESS_SESSION } from '../../database/tables/localVariables';
 import { sqlLowerIn, withOptionSetCodes } from '../../shared/text/sqlText';
 import { sqlNormalizedDateTimeExpr } from '../../shared/time/dates';
 import { locationDescriptionSql } from '../learners/locations';
@@ -97,7 +96,5 @@ export const PERIOD_CONDITIONS_SQL = ` AND ea.kvt_periodstart >= ? AND ea.kvt_pe
 export const PERIOD_RANGE_SQL = `${PERIOD_CONDITIONS_SQL}
   ORDER BY ${sqlNormalizedDateTimeExpr('ea.kvt_periodstart')}`;
 
-/** One practitioner's sessions, and the one that runs on this device: it may have been given to a colleague since it began. */
-export const OF_PRACTITIONER_SQL = ` AND (lower(ea.kvt_encounterpractitioner_id) = lower(?)
-  OR (${sqlLowerIn('ea.statuscode', withOptionSetCodes(SESSION_STATUS_CODES, ['InProgress']))}
-    AND ea.id = (SELECT variable_value FROM AppLocalVariable WHERE variable_name = '${IN_PROGRESS_SESSION}')))`;
+/** One practitioner's sessions. */
+export const OF_PRACTITIONER_SQL = ' AND lower(ea.kvt_encounterpractitioner_id) = lower(?)';

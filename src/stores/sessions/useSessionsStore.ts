@@ -4,8 +4,6 @@ import { create } from 'zustand';
 import { registerStoreReset } from '../../ground/platform/StoreResetRegistry';
 import { registerFollowingStore } from '../../services/accounts/signIn/followingStores';
 import { registerWorkCheck } from '../../services/desktopUpdate/workChecks';
-import { tellOfGivenSessions } from '../../services/sessions/pulled/tellOfGivenSessions';
-import { tellOfMovedSessions } from '../../services/sessions/pulled/tellOfMovedSessions';
 import { resetValidationRearms } from '../../services/sessions/status/validationRearms';
 import { onSyncLanded } from '../../services/sync/onSyncLanded';
 import { syncService } from '../../services/sync/syncService';
@@ -118,7 +116,7 @@ export const loadMyOpenSessionsBefore = (day: Date): Promise<Session[] | null> =
 async function followLandedSync(): Promise<void> {
   const { sessions, loadSessions: load, loadInProgressSession: loadRunning } = useSessionsStore.getState();
   const loads = isLoadDue(useSessionsStore)
-    ? [load(), loadRunning(), tellOfMovedSessions(), tellOfGivenSessions()]
+    ? [load(), loadRunning()]
     : [reloadIfCorrected(useSessionsStore, sessions)];
   await Promise.all([...loads, checkStatusChangeIntents(useSessionsStore)]);
 }
