@@ -6,12 +6,9 @@ import { catchSyncs } from '../../../../tests/support/screens/catchSyncs';
 import { press, setUpClinicalScreens } from '../../../../tests/support/screens/clinicalScreens';
 import { renderRoute } from '../../../../tests/support/screens/renderRoute';
 import { databaseService } from '../../../database/databaseService';
-import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
-import { clearPullProgress, pullProgressKey } from '../../../services/sync/pull/pullProgress';
 import { syncService } from '../../../services/sync/syncService';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
-import { useSyncStore } from '../../../stores/useSyncStore';
 import { SessionDetailsScreen } from './SessionDetailsScreen';
 
 const { clinical } = setUpClinicalScreens();
@@ -85,31 +82,14 @@ it('says no more that a cancellation failed once the agency has made it', async 
   expect(screen.queryByText(/this session is not canceled/)).toBeNull();
 });
 
-it('says that data of the session may be missing after a sync that broke off between two tables', async () => {
-  const pull = {
-    attempted: ['contact', 'msemr_observationcomponent'],
-    unserved: [],
-    caughtUp: { contact: '' },
-  };
-  preferencesStorage.setObject(pullProgressKey(), pull);
-  const encounterAssignmentId = clinical.id('session-ready');
-  renderRoute('SessionDetails', { encounterAssignmentId, initialTab: 'general' }, SessionDetailsScreen);
-  await screen.findByText(/data of this session may be missing here/);
-  await clearPullProgress(pullProgressKey());
-  act(() => useSyncStore.setState({ status: 'completed' }));
-  expect(screen.queryByText(/data of this session may be missing here/)).toBeNull();
-});
-
-it('keeps a session that runs here in reach when it is given to a colleague, and offers its end', async () => {
+it('offers the end of a session that runs here when it is given to a colleague', async () => {
   const id = clinical.id('session-today-1500');
   await databaseService.updateRecordFields('kvt_encounterassignment', id, {
     statuscode: 'InProgress',
     kvt_encounterpractitioner_id: clinical.id('supervisor'),
   });
   await databaseService.setInProgressSessionId(id);
-  const { loadInProgressSession, loadSessions } = useSessionsStore.getState();
-  await act(async () => void (await Promise.all([loadInProgressSession(), loadSessions()])));
-  expect(useSessionsStore.getState().sessions.map((session) => session.id)).toContain(id);
+  await act(() => useSessionsStore.getState().loadInProgressSession());
   const params = { encounterAssignmentId: id, initialTab: 'general' } as const;
   renderRoute('SessionDetails', params, SessionDetailsScreen);
   await screen.findByRole('button', { name: 'End Session' });

@@ -1,14 +1,11 @@
-// What the server did not keep of the clinician's work on the session: a change of its status or times, and signatures. And
-// whether a part of its data may be missing here: a note written then would tell of less than was recorded.
+// What the server did not keep of the clinician's work on the session: a change of its status or times, and signatures.
 import { useSyncExternalStore } from 'react';
-import { useShownSync } from '../../../../components/hooks/useShownSync';
 import { useAccessibilityAnnouncement } from '../../../../components/page/useAccessibilityAnnouncement';
 import {
   dismissTimeEditNotice,
   hasTimeEditNotice,
   subscribeTimeEditOutcomes,
 } from '../../../../services/sessions/editing/TimeEditOutcomes';
-import { isRecordedDataInPart } from '../../../../services/sync/backfill/historyBounds';
 import { useSessionsStore } from '../../../../stores/sessions/useSessionsStore';
 import { NoticeCard } from './NoticeCard';
 
@@ -28,16 +25,12 @@ const TIME_EDIT_TEXT =
   'Your time change didn’t save on the server, so this session shows the time the server has. ' +
   'Tell your agency if it stays this way.';
 
-const IN_PART_TEXT =
-  'The last sync didn’t bring everything that was recorded, so data of this session may be missing here.';
-
 export function SessionNotices(props: SessionNoticesProps) {
   const { sessionId, isCanceled, refusedSignatures, isSilent } = props;
   const requested = useSessionsStore((state) => state.rejectedStatusChanges[sessionId]);
   // The agency may have made the change since.
   const isMissing = requested !== undefined && isCanceled !== (requested === 'canceled');
   const hasTimeNotice = useSyncExternalStore(subscribeTimeEditOutcomes, () => hasTimeEditNotice(sessionId));
-  const isInPart = useShownSync((sync) => !sync.syncInFlight && isRecordedDataInPart());
   useAccessibilityAnnouncement(hasTimeNotice && !isSilent ? TIME_EDIT_TEXT : null);
   return (
     <>
@@ -48,7 +41,6 @@ export function SessionNotices(props: SessionNoticesProps) {
           onDismiss={() => useSessionsStore.getState().clearRejectedStatusChange(sessionId)}
         />
       ) : null}
-      {isInPart && !isCanceled ? <NoticeCard text={IN_PART_TEXT} /> : null}
       {hasTimeNotice ? (
         <NoticeCard
           text={TIME_EDIT_TEXT}
