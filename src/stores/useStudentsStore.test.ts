@@ -45,13 +45,16 @@ it('tells a search without matches from an account without learners', async () =
   expect(store().hasAnyStudents).toBe(false);
 });
 
-it('shows nobody while it is not known whose learners to show', async () => {
-  await store().loadStudents();
+it('reads nothing while it is not known whose learners to show', async () => {
+  const { userId } = useAuthStore.getState();
+  useAuthStore.setState({ userId: null });
+  await store().searchStudents('Mia');
+  expect(store()).toMatchObject({ students: [], isLoading: false, hasAnyStudents: null });
+  useAuthStore.setState({ userId });
+  await store().refreshShownList();
   useAuthStore.setState({ userId: null });
   await store().refreshShownList();
-  expect(shown()).toEqual([]);
-  await store().searchStudents('Mia');
-  expect(store()).toMatchObject({ students: [], isLoading: false, hasAnyStudents: false });
+  expect(shown()).toEqual(['Mia']);
 });
 
 describe('an older load', () => {

@@ -21,8 +21,6 @@ export type { StudentListItem, StudentRecord } from '../queries/learners/learner
 
 interface StudentsFields {
   readonly students: readonly StudentListItem[];
-  /** Everybody, also while a search is shown. */
-  readonly caseload: readonly StudentListItem[];
   readonly isLoading: boolean;
   /** For the user. */
   readonly error: string | null;
@@ -46,7 +44,6 @@ const STILL_PREPARING =
 const LOAD_FAILED = 'Could not load learners. Pull down to try again.';
 const BLANK: StudentsFields = {
   students: [],
-  caseload: [],
   isLoading: false,
   error: null,
   hasAnyStudents: null,
@@ -82,23 +79,19 @@ export const useStudentsStore = create<StudentsState>()((_set, get) => ({
 async function refreshList(query: string | null, showSpinner: boolean): Promise<void> {
   lastQuery = query;
   const { isFastEnvSwitch, userId } = useAuthStore.getState();
-  if (isFastEnvSwitch) return;
+  // Without a practitioner the queries list everybody's learners.
+  if (isFastEnvSwitch || !userId) return;
   loadGeneration += 1;
   const generation = loadGeneration;
   writesSeen = getWriteCount();
   const isCurrent = () => generation === loadGeneration;
   const show = useStudentsStore.setState;
-  // Without a practitioner the queries list everybody's learners.
-  if (!userId) {
-    show({ ...BLANK, hasAnyStudents: false });
-    return;
-  }
   if (showSpinner) show({ isLoading: true, error: null });
   try {
     const caseload = await getStudentsForList(userId);
     if (!isCurrent()) return;
     const students = query === null ? caseload : findStudentsByName(caseload, query);
-    show({ students, caseload, isLoading: false, error: null, hasAnyStudents: caseload.length > 0 });
+    show({ students, isLoading: false, error: null, hasAnyStudents: caseload.length > 0 });
   } catch (error) {
     log.error('refreshList', error);
     if (!isCurrent()) return;

@@ -10,7 +10,6 @@ import {
   typography,
 } from '../../ground/theme/themeTokens';
 import { formatDateKey } from '../../shared/time/calendarDates';
-import { useAuthStore } from '../../stores/auth/useAuthStore';
 import { Touchable } from '../buttons/Touchable';
 import { usePalette } from '../hooks/usePalette';
 import { usePopoverAnchor } from '../hooks/usePopoverAnchor';
@@ -86,7 +85,6 @@ interface PickerContentProps extends DatePickerModalProps {
 function PickerContent(props: PickerContentProps) {
   const { value, defaultDisplayDate, notification, palette, onConfirm } = props;
   const displayedDate = value ?? defaultDisplayDate ?? new Date();
-  const calendarWeekStart = useAuthStore((state) => state.weekStartsOn);
   return (
     <>
       <PickerToolbar {...props} />
@@ -103,7 +101,7 @@ function PickerContent(props: PickerContentProps) {
           selectedDate={value}
           minimumDate={props.minimumDate}
           maximumDate={props.maximumDate}
-          weekStartsOn={props.weekStartsOn ?? calendarWeekStart}
+          weekStartsOn={props.weekStartsOn}
           theme={palette}
           onDayPress={onConfirm}
         />

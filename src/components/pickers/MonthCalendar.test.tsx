@@ -3,7 +3,6 @@ import { cleanup, fireEvent, render } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { TestWindow } from '../../../tests/support/screens/TestWindow';
 import { lightTheme } from '../../ground/theme/themeTokens';
-import { useAuthStore } from '../../stores/auth/useAuthStore';
 import { DatePickerModal } from '../modals/DatePickerModal';
 import { MonthCalendar, type MonthCalendarProps } from './MonthCalendar';
 
@@ -39,12 +38,11 @@ test.each([
   expect(reachable()).toEqual([day]);
 });
 
-test('a date picker begins its weeks on the day on which the calendar of sessions does', () => {
-  useAuthStore.setState({ weekStartsOn: 3 });
+test('a date picker begins its weeks on Sunday when no other day is given', () => {
   render(<DatePickerModal visible value={today()} onConfirm={() => {}} onCancel={() => {}} />, {
     wrapper: TestWindow,
   });
-  expect(document.querySelector('button[aria-label*="2031"]')?.ariaLabel).toMatch(/^Wednesday/);
+  expect(document.querySelector('button[aria-label*="2031"]')?.ariaLabel).toMatch(/^Sunday/);
 });
 
 test('arrow keys go on into the next month, but not beyond the last day', () => {

@@ -1,16 +1,14 @@
-// The learners at the left of a learner's screens on a wide desktop window. It lists what the Learners screen last listed;
-// its own search looks through everybody.
+// The learners at the left of a learner's screens on a wide desktop window. It lists what the Learners screen last listed
+// and narrows that down by itself.
 
 import { useEffect, useMemo, useState } from 'react';
 import { FlatList, StyleSheet, Text, View } from 'react-native';
 import { usePalette } from '../../components/hooks/usePalette';
 import { LONG_LIST_WINDOW } from '../../components/lists/longList';
-import { useRememberedScroll } from '../../components/lists/useRememberedScroll';
 import { spacing, typography } from '../../ground/theme/themeTokens';
 import { findStudentsByName } from '../../queries/learners/learners';
 import type { LearnerDetailsTab } from '../../routes/LearnerDetailsTab';
-import { createSidePaneMemory } from '../../stores/sidePaneMemory';
-import { type StudentListItem, useStudentsStore } from '../../stores/useStudentsStore';
+import { useStudentsStore } from '../../stores/useStudentsStore';
 import { LearnerPaneRow } from './LearnerPaneRow';
 import { LearnerSearchField } from './LearnerSearchField';
 
@@ -24,27 +22,20 @@ export interface LearnerListPaneProps {
 }
 
 const SEARCH_LEARNERS = 'Search learners';
-const ROWS_IN_SIGHT = 20;
-/** There is one list. */
-const SCROLL_KEY = 'learners';
-
-const scrollOffsets = createSidePaneMemory<number>();
 
 export function LearnerListPane(props: LearnerListPaneProps) {
   const { selectedId, onSelect, selectedTab, onSelectTab, isDisabled = false } = props;
   const palette = usePalette();
   const students = useStudentsStore((state) => state.students);
-  const caseload = useStudentsStore((state) => state.caseload);
   const [search, setSearch] = useState('');
-  const scroll = useRememberedScroll<FlatList<StudentListItem>>(scrollOffsets, SCROLL_KEY);
   useEffect(() => {
     const store = useStudentsStore.getState();
     if (store.students.length === 0) void store.loadStudents();
   }, []);
   const shown = useMemo(() => {
     const wanted = search.trim();
-    return wanted ? findStudentsByName(caseload, wanted) : students;
-  }, [students, caseload, search]);
+    return wanted ? findStudentsByName(students, wanted) : students;
+  }, [students, search]);
   return (
     <View
       testID="learner-list-pane"
@@ -70,29 +61,22 @@ export function LearnerListPane(props: LearnerListPaneProps) {
         accessibilityLabel={SEARCH_LEARNERS}
         isDisabled={isDisabled}
       />
-      {/* Drawn empty, the list would open at its top and stay there when the learners come. */}
-      {shown.length > 0 ? (
-        <FlatList
-          testID="learner-pane-list"
-          windowSize={LONG_LIST_WINDOW}
-          // The list can only open at the selected learner once that is drawn.
-          initialNumToRender={shown.findIndex(({ id }) => id === selectedId) + ROWS_IN_SIGHT}
-          {...scroll}
-          data={shown}
-          keyExtractor={({ id }) => id}
-          keyboardShouldPersistTaps="handled"
-          renderItem={({ item }) => {
-            const isSelected = item.id === selectedId;
-            return (
-              <LearnerPaneRow
-                {...{ isSelected, isDisabled, onSelect }}
-                learner={item}
-                {...(isSelected && { selectedTab, onSelectTab })}
-              />
-            );
-          }}
-        />
-      ) : null}
+      <FlatList
+        windowSize={LONG_LIST_WINDOW}
+        data={shown}
+        keyExtractor={({ id }) => id}
+        keyboardShouldPersistTaps="handled"
+        renderItem={({ item }) => {
+          const isSelected = item.id === selectedId;
+          return (
+            <LearnerPaneRow
+              {...{ isSelected, isDisabled, onSelect }}
+              learner={item}
+              {...(isSelected && { selectedTab, onSelectTab })}
+            />
+          );
+        }}
+      />
     </View>
   );
 }

@@ -113,7 +113,6 @@ function OwnCalendar() {
           error={messages.error}
           retryLabel={messages.retryLabel}
           onRefresh={messages.retry}
-          onClearFilters={store.areSessionsFilteredOut ? store.clearAllFilters : undefined}
           unsyncedNotice={messages.hiddenNotice}
           unsyncedNoticeAction={<UnsyncedSessionsSyncButton theme={colors[scheme]} />}
           date={date}

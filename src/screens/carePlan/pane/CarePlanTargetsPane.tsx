@@ -1,5 +1,5 @@
 // What a learner works on at present, beside the screen of one target or objective: a clinician goes from one to the next
-// without the screens piling up. Search, folded groups and the place in the list are remembered for each learner.
+// without the screens piling up. Search and folded groups are remembered for each learner.
 import { useNavigation } from '@react-navigation/native';
 import { useCallback, useMemo, useState } from 'react';
 import { FlatList, StyleSheet, Text, View } from 'react-native';
@@ -9,7 +9,6 @@ import { useFollowStoredData } from '../../../components/hooks/useFollowStoredDa
 import { type Loaded, useLoaded } from '../../../components/hooks/useLoaded';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { ReadFailure } from '../../../components/lists/ReadFailure';
-import { useRememberedScroll } from '../../../components/lists/useRememberedScroll';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
 import {
   type CarePlanTargetRow,
@@ -34,9 +33,6 @@ export interface CarePlanTargetsPaneProps {
 
 const searchTexts = createSidePaneMemory<string>();
 const collapsedGroupIds = createSidePaneMemory<ReadonlySet<string>>();
-const scrollOffsets = createSidePaneMemory<number>();
-
-const ROWS_IN_SIGHT = 40;
 
 export function CarePlanTargetsPane(props: CarePlanTargetsPaneProps) {
   const { patientId, isDisabled = false } = props;
@@ -76,10 +72,6 @@ function PaneContent(
     [plan.value, search, collapsed],
   );
 
-  const scroll = useRememberedScroll<FlatList<CarePlanTreeRow>>(scrollOffsets, patientId);
-  const isSelectedRow = (row: CarePlanTreeRow) =>
-    row.type === 'target' && targetIdOf(row) === selectedTargetId;
-
   const changeSearch = (text: string) => {
     searchTexts.set(patientId, text);
     setSearch(text);
@@ -100,9 +92,8 @@ function PaneContent(
   const renderRow = ({ item }: { readonly item: CarePlanTreeRow }) => {
     if (item.type === 'goalHeader') return <PaneGoalRow label={item.label} subtitle={item.subtitle} />;
     if (item.type === 'target') {
-      return (
-        <PaneTargetRow row={item} isSelected={isSelectedRow(item)} isDisabled={isDisabled} onOpen={open} />
-      );
+      const isSelected = targetIdOf(item) === selectedTargetId;
+      return <PaneTargetRow row={item} isSelected={isSelected} isDisabled={isDisabled} onOpen={open} />;
     }
     return (
       <PaneSectionHeader
@@ -130,9 +121,7 @@ function PaneContent(
           extraData={[selectedTargetId, isDisabled, collapsed]}
           keyExtractor={({ id }) => id}
           renderItem={renderRow}
-          // The list can only open at the selected target once that is drawn.
-          initialNumToRender={rows.findIndex(isSelectedRow) + ROWS_IN_SIGHT}
-          {...scroll}
+          initialNumToRender={40}
           keyboardShouldPersistTaps="handled"
           contentContainerStyle={styles.list}
           ListEmptyComponent={

@@ -1,11 +1,10 @@
 // On the desktop, lists all targets of the session beside the open one, so that a clinician moves between them without
 // going back to the session.
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useRef, useState } from 'react';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { usePalette } from '../../../components/hooks/usePalette';
-import { useRememberedScroll } from '../../../components/lists/useRememberedScroll';
 import { useContentWidth } from '../../../components/page/layoutHooks';
 import { COLUMN_FRAME } from '../../../ground/theme/edgeToEdge';
 import { DESKTOP_CONTENT_MAX_WIDTH } from '../../../ground/theme/layoutConstants';
@@ -39,6 +38,7 @@ export interface SessionObservationsPaneProps {
 
 const WIDTH_SHARE = 0.32;
 const MAX_WIDTH = 248;
+const SCROLL_EVENT_MS = 16;
 
 /** Both by session. */
 const collapsedSections = createSidePaneMemory<ReadonlySet<string>>();
@@ -97,7 +97,7 @@ function Pane(props: PaneProps) {
         Observations
       </Text>
       <ScrollView
-        {...useRememberedScroll<ScrollView>(scrollOffsets, encounterAssignmentId)}
+        {...useRememberedScroll(encounterAssignmentId)}
         testID="session-observations-pane-list"
         contentContainerStyle={{ paddingBottom: useSafeAreaInsets().bottom + spacing.md }}
       >
@@ -154,6 +154,35 @@ function SectionItems(props: SectionItemsProps) {
       />
     );
   });
+}
+
+/** Another target of the same session opens with the list where it was, unless that leaves the chosen one out of sight. */
+function useRememberedScroll(encounterAssignmentId: string) {
+  const list = useRef<ScrollView>(null);
+  const isRestored = useRef(false);
+  return {
+    ref: list,
+    scrollEventThrottle: SCROLL_EVENT_MS,
+    onScroll: ({ nativeEvent }: { nativeEvent: { contentOffset: { y: number } } }) => {
+      scrollOffsets.set(encounterAssignmentId, nativeEvent.contentOffset.y);
+    },
+    onContentSizeChange: () => {
+      if (isRestored.current) return;
+      isRestored.current = true;
+      const offset = scrollOffsets.get(encounterAssignmentId);
+      if (offset) list.current?.scrollTo({ y: offset, animated: false });
+      revealChosenRow(list.current?.getScrollableNode());
+    },
+  };
+}
+
+function revealChosenRow(area: unknown): void {
+  if (!(area instanceof HTMLElement)) return;
+  const row = area.querySelector('[aria-pressed="true"]');
+  if (!row) return;
+  const [shown, { top, bottom }] = [area.getBoundingClientRect(), row.getBoundingClientRect()];
+  if (top >= shown.top && bottom <= shown.bottom) return;
+  area.scrollTop += (top + bottom - shown.top - shown.bottom) / 2;
 }
 
 const styles = StyleSheet.create({

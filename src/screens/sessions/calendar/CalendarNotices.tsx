@@ -1,11 +1,10 @@
-// What the calendar says above its body: why no session can be added in this period, and why some aren't shown.
-import { StyleSheet, Text, View } from 'react-native';
+// What the calendar says above its body: why no session can be added in this period, and why some may be missing.
+import { StyleSheet, View } from 'react-native';
 import { InfoBanner } from '../../../components/banners/InfoBanner';
-import { Touchable } from '../../../components/buttons/Touchable';
 import { CornerFlagMarker } from '../../../components/display/LocalFlagMarker';
 import { useMissingHistoryText } from '../../../components/display/MissingHistoryNote';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
-import { spacing, type ThemePalette, typography } from '../../../ground/theme/themeTokens';
+import { spacing, type ThemePalette } from '../../../ground/theme/themeTokens';
 import type { SessionListViewProps } from './SessionListViewProps';
 import { calendarDaysForView } from './sessionCalendar';
 
@@ -14,7 +13,6 @@ interface CalendarNoticesProps
     SessionListViewProps,
     | 'canAddSession'
     | 'addSessionBlockedReason'
-    | 'onClearFilters'
     | 'unsyncedNotice'
     | 'unsyncedNoticeAction'
     | 'date'
@@ -25,7 +23,7 @@ interface CalendarNoticesProps
 }
 
 export function CalendarNotices(props: CalendarNoticesProps) {
-  const { canAddSession, addSessionBlockedReason: reason, onClearFilters, unsyncedNotice, theme } = props;
+  const { canAddSession, addSessionBlockedReason: reason, unsyncedNotice, theme } = props;
   const [firstDay = props.date] = calendarDaysForView(props.date, props.viewMode, props.weekStartsOn);
   const missingHistory = useMissingHistoryText(firstDay);
   const isReasonShown = !canAddSession && featureFlagService.isEnabled('enableAddSessionBlockedNote');
@@ -47,16 +45,6 @@ export function CalendarNotices(props: CalendarNoticesProps) {
           <InfoBanner testID="missing-history-notice" message={missingHistory} theme={theme} />
         </View>
       ) : null}
-      {onClearFilters ? (
-        <View style={styles.notice}>
-          <InfoBanner
-            testID="filtered-sessions-notice"
-            message="Filters hide some sessions."
-            action={<ClearButton theme={theme} onPress={onClearFilters} />}
-            theme={theme}
-          />
-        </View>
-      ) : null}
       {unsyncedNotice ? (
         <View style={styles.notice}>
           <InfoBanner
@@ -72,19 +60,6 @@ export function CalendarNotices(props: CalendarNoticesProps) {
   );
 }
 
-interface ClearButtonProps {
-  readonly theme: ThemePalette;
-  readonly onPress: () => void;
-}
-
-function ClearButton({ theme, onPress }: ClearButtonProps) {
-  return (
-    <Touchable accessibilityRole="button" onPress={onPress} style={styles.clear}>
-      <Text style={[typography.footnote, { color: theme.primaryTextStrong }]}>Clear filters</Text>
-    </Touchable>
-  );
-}
-
 /** The first sentence is the message. */
 function splitReason(reason: string): { message: string; detail: string | null } {
   const end = reason.indexOf('. ') + 1;
@@ -95,12 +70,4 @@ function splitReason(reason: string): { message: string; detail: string | null }
 
 const styles = StyleSheet.create({
   notice: { marginHorizontal: spacing.md, marginTop: spacing.sm },
-  // High enough to touch, while the notice keeps the height of its text.
-  clear: {
-    flexShrink: 0,
-    justifyContent: 'center',
-    minHeight: 44,
-    marginVertical: -10,
-    marginLeft: spacing.sm,
-  },
 });

@@ -26,8 +26,6 @@ export interface SessionListViewProps {
   /** Of the button below an error. */
   readonly onRefresh: () => void;
   readonly retryLabel?: string;
-  /** Shows all sessions; given while filters leave some out. */
-  readonly onClearFilters?: () => void;
   /** The given sessions aren't all that the period has. */
   readonly isFiltered?: boolean;
   readonly unsyncedNotice?: string | null;
