@@ -13,6 +13,7 @@ import { rememberListedAssignments } from '../../queries/sessions/listedAssignme
 import { isSessionRecorded } from '../../queries/sessions/sessionDataState';
 import { loadPromptingWorkflow, savePromptingWorkflow } from '../../queries/targets/promptingWorkflow';
 import { saveTargetSettings, type TargetSettingChanges } from '../../queries/targets/saveTargetSettings';
+import { saveTaskAnalysisSteps } from '../../queries/targets/saveTaskAnalysisSteps';
 import * as targetDetails from '../../queries/targets/targetDetails';
 import { loadTargetHistoryItems } from '../../queries/targets/targetHistory';
 import { changeTargetPhase } from '../../queries/targets/targetPhases';
@@ -566,6 +567,28 @@ describe('an open target that is set up in another way meanwhile, as in another 
     expect([score, listed, store().currentTarget?.score, row('mia-steps').score]).toEqual([
       67, 100, 100, 100,
     ]);
+  });
+
+  it('asks for an added step from the trial on that follows the one in work', async () => {
+    const id = await open('mia-steps');
+    store().startNewTrial(id);
+    const [begun] = store().currentTrials;
+    const answer = (stepNumber: number) =>
+      store().collectTaskAnalysisStep(id, begun?.id ?? '', stepNumber, true);
+    answer(1);
+    await settle();
+    const chaining = { chaining: 0, stepsTaught: null };
+    const steps = (begun?.steps ?? []).map((step) => ({ id: step.goalTargetId, text: step.description }));
+    const added = { steps: [...steps, { id: null, text: 'Fold' }], chaining };
+    await saveTaskAnalysisSteps(id, added, { steps, chaining });
+    await configure('mia-steps', {});
+    for (const { stepNumber } of begun?.steps.slice(1) ?? []) answer(stepNumber);
+    await settle();
+    await open('mia-steps');
+    const texts = steps.map(({ text }) => ({ description: text }));
+    expect(store().currentTrials).toMatchObject([{ status: 'completed', steps: texts }]);
+    store().startNewTrial(id);
+    expect(store().currentTrials[0]?.steps.at(-1)?.description).toBe('Fold');
   });
 
   it('asks for the steps that it has by now, but in a trial that is being answered', async () => {

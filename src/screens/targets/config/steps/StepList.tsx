@@ -18,7 +18,7 @@ export interface ListedStep {
 
 interface StepListProps {
   readonly steps: readonly ListedStep[];
-  /** Steps can be renamed, but neither added, removed nor moved. */
+  /** Stored steps can be renamed, but neither removed nor moved; new ones follow behind them. */
   readonly isFixed: boolean;
   readonly onChange: (steps: readonly ListedStep[]) => void;
 }
@@ -31,7 +31,7 @@ export function StepList({ steps, isFixed, onChange }: StepListProps) {
   const [addedKey, setAddedKey] = useState<string | null>(null);
   /** Return leads on to the next step, so that a whole task can be typed at once. */
   const addAfter = (previous: ListedStep | undefined) => {
-    if (isFixed || (previous && isBlankStep(previous))) return;
+    if (previous && (isBlankStep(previous) || (isFixed && previous !== steps.at(-1)))) return;
     const described = steps.filter((step) => !isBlankStep(step));
     const added = { key: generateId(), id: null, text: '' };
     setAddedKey(added.key);
@@ -49,7 +49,7 @@ export function StepList({ steps, isFixed, onChange }: StepListProps) {
         }
         renderItem={({ item, index }) => (
           <View style={styles.row}>
-            {isFixed ? null : (
+            {isFixed && item.id !== null ? null : (
               <RemoveCircleButton
                 accessibilityLabel={`Remove step ${index + 1}`}
                 onPress={() => onChange(steps.filter(({ key }) => key !== item.key))}
@@ -72,19 +72,18 @@ export function StepList({ steps, isFixed, onChange }: StepListProps) {
           </View>
         )}
       />
+      <ConfigurationRow
+        label="Add step"
+        labelColor={palette.primaryTextStrong}
+        showChevron={false}
+        accessibilityLabel="Add step"
+        onPress={() => addAfter(undefined)}
+      />
       {isFixed ? (
         <Text style={[styles.note, { color: palette.textSecondary }]}>
-          Steps with recorded data can be renamed, but not added, removed or moved.
+          Steps with recorded data can be renamed, but not removed or moved.
         </Text>
-      ) : (
-        <ConfigurationRow
-          label="Add step"
-          labelColor={palette.primaryTextStrong}
-          showChevron={false}
-          accessibilityLabel="Add step"
-          onPress={() => addAfter(undefined)}
-        />
-      )}
+      ) : null}
     </FormSection>
   );
 }
