@@ -5,7 +5,7 @@ import { expectAccessible } from '../support/practiceUser';
 import { startJourney } from '../support/window/journey';
 import { signOnPad } from '../support/window/signOnPad';
 
-const { openAs } = await startJourney({ flags: 'all' });
+const { server, openAs } = await startJourney({ flags: 'all' });
 let page: Page;
 
 beforeAll(async () => {
@@ -37,6 +37,24 @@ test('an own session is signed and submitted', async () => {
   await press('View note');
   await page.getByTitle('Session note document').waitFor();
   await expectAccessible(page);
+});
+
+test('a note that frames the application’s own page signs nobody out', async () => {
+  await page.getByTestId('tab-home').click();
+  await page.getByTestId('home-todo-signatures').click();
+  const framing = server.control.addRule({
+    match: { path: '/api/v1/pull/session-note-export/*' },
+    do: { status: 200, body: { html: `<p>Went well.</p><iframe src="${page.url()}"></iframe>` } },
+  });
+  const review = page.getByRole('button', { name: /Review & co-sign/ }).first();
+  await review.click();
+  const note = page.getByTitle('Session note document').contentFrame();
+  await note.getByText('Went well.').waitFor();
+  await note.locator('iframe').contentFrame().getByText('Vima').first().waitFor();
+  server.control.removeRule(framing);
+  await press('Go back');
+  await review.click();
+  await note.getByText('Learner', { exact: true }).waitFor();
 });
 
 test('the note of another session is read and co-signed', async () => {

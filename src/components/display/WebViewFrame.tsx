@@ -48,7 +48,7 @@ export function WebViewFrame({ source, scrollEnabled = true, ...props }: WebView
       <iframe
         ref={frame}
         title={props.accessibilityLabel}
-        {...('uri' in source ? { src: source.uri } : { srcDoc: source.html })}
+        {...('uri' in source ? { src: source.uri } : { srcDoc: source.html, sandbox: READ_ONLY })}
         scrolling={scrollEnabled ? undefined : 'no'}
         onLoad={endLoad}
         onError={() => props.onError?.()}
@@ -66,5 +66,11 @@ function documentBody(frame: HTMLIFrameElement | null): HTMLElement | null {
     return null;
   }
 }
+
+/**
+ * A document may frame a page of the application: without its scripts that doesn't start there, and can't take the place of the
+ * document. The height stays readable.
+ */
+const READ_ONLY = 'allow-same-origin';
 
 const FILLING: CSSProperties = { width: '100%', height: '100%', border: 0 };
