@@ -468,7 +468,7 @@ it('puts accounts away when another person takes the device, and gives them back
   signIn.as = SUPERVISOR;
   window.answers.push('Cancel');
   expect(await state().loginWithAuth0()).toBe(false);
-  expect(await window.auth0Service.getSessionCredentials()).toMatchObject({ email: TRAVELER });
+  expect(await window.auth0Service.getSessionCredentials()).toBeNull();
 
   window.alerts.length = 0;
   window.answers.push('Continue');

@@ -1,7 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import { installAccountDevice } from '../../../../tests/support/accountDevice';
 import { databaseFiles, openAccountWindow } from '../../../../tests/support/accountWindow';
-import { holderOfToken } from '../../../../tests/support/holderOfToken';
 import { page } from '../../../../tests/support/installedBrowserGlobals';
 
 const ENGINEER = 'kit@staff.practice.example';
@@ -23,7 +22,7 @@ async function start(targetEmail: string) {
 it.each([
   ['/api/v1/support/session', 403, 'Your account is not permitted to start a support session.'],
   ['/api/v1/auth/discoverable-envs', 503, 'Could not reach the server. Check your connection and try again.'],
-])('leaves the device signed in as before when %s fails', async (path, status, message) => {
+])('leaves the open account open, and nobody signed in, when %s fails', async (path, status, message) => {
   signIn.as = CLINICIAN;
   const [clinicians] = await window.addAccountsOf(CLINICIAN);
   await window.open(clinicians);
@@ -35,8 +34,8 @@ it.each([
 
   expect(await start(CLINICIAN)).toBe(message);
   expect(support()).toMatchObject({ sessionId: null, priorSlotIdentity: null });
-  expect(await window.auth0Service.getSessionCredentials()).toMatchObject({ email: CLINICIAN });
-  expect(holderOfToken(await window.secureStorage.get('auth_token'))).toBe(CLINICIAN);
+  expect(await window.auth0Service.getSessionCredentials()).toBeNull();
+  expect(await window.secureStorage.get('auth_token')).toBeNull();
   expect(window.getAccountKey()).toBe(clinicians);
 });
 
@@ -70,7 +69,7 @@ it('never opens over a customer’s data that may hold unsynced work', async () 
   expect(window.state().userEmail).toBe(CLINICIAN);
 });
 
-it('leaves the device signed in as before when somebody else than the engineer signs in', async () => {
+it('leaves nobody signed in who is not the engineer that was asked for', async () => {
   signIn.as = CLINICIAN;
   const [clinicians] = await window.addAccountsOf(CLINICIAN);
   await window.open(clinicians);
@@ -78,7 +77,7 @@ it('leaves the device signed in as before when somebody else than the engineer s
   support().setEligible(true, { identity: ENGINEER, accountKey: 'engineer' });
   signIn.as = 'supervisor@practice.example';
   expect(await start(CLINICIAN)).toBe(`Sign in as ${ENGINEER} on this device to start a support session.`);
-  expect(await window.auth0Service.getSessionCredentials()).toMatchObject({ email: CLINICIAN });
+  expect(await window.auth0Service.getSessionCredentials()).toBeNull();
 });
 
 /** The engineer, whose own account is open, opens the customer's environment. */

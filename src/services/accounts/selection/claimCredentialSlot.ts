@@ -1,24 +1,18 @@
 // Makes sure that whoever opens an account is its owner, and that the device's credential slot does not hold another person.
 
-import { isE2eOfflineAuth } from '../../../config/e2eMode';
 import { logger } from '../../../ground/logger/logger';
 import { loadAccountCredentials } from '../../auth/credentials/accountCredentials';
 import type { SessionCredentials } from '../../auth/credentials/SessionCredentials';
 import { credentialBelongsToAccount } from '../../auth/identity/accountOwners';
-import {
-  Auth0ReauthRequiredError,
-  SlotIdentityMismatchError,
-  TargetSessionRejectedError,
-} from '../../auth/identity/identityErrors';
+import { SlotIdentityMismatchError } from '../../auth/identity/identityErrors';
 import { normalizeEmail } from '../../auth/identity/normalizeEmail';
 import { readSlotIdentity, slotHolderEmail } from '../../auth/identity/slotIdentity';
 import { auth0Service } from '../../auth/provider/auth0Service';
-import { probeReachable } from '../../http/probeReachable';
 import { InitialSyncAuthError } from '../../sync/initial/initialSyncErrors';
 import { isSupportSessionServer } from '../records/supportSession';
 import { accessTo } from '../records/whoIsHere';
 import { loadStoredAccounts } from '../signIn/storedAccounts';
-import { dropForeignBearer, putOwnerBack, refreshOutgoingStash } from './credentialSlot';
+import { dropForeignBearer, refreshOutgoingStash } from './credentialSlot';
 import type { Selection } from './Selection';
 
 const log = logger.child('AuthStore');
@@ -36,7 +30,6 @@ export async function claimCredentialSlot(selection: Selection): Promise<void> {
   if (holder) await refreshOutgoingStash(await loadStoredAccounts());
   // The engineer keeps the slot, also on the computer where the customer was signed in.
   if (isSupportSessionServer(env.ostrelUrl)) return;
-  if (accessTo(ownerEmail) !== 'sign-in' && (await putOwnerBack(accountKey))) return;
   const stash = await loadOwnStash(accountKey);
   if (stash && (await install(stash, accountKey))) return;
   if (holder) {
@@ -48,21 +41,7 @@ export async function claimCredentialSlot(selection: Selection): Promise<void> {
     );
   }
   await dropForeignBearer(accountKey);
-  if (await canOnlySignIn()) throw new TargetSessionRejectedError(false, ownerEmail);
   log.info('the account opens without a session of its owner; the next renewal asks for the sign-in');
-}
-
-/**
- * Nobody's session is left, and the server answers: the first sync would lead away from the work that has just begun. Without
- * a connection the account opens all the same.
- */
-async function canOnlySignIn(): Promise<boolean> {
-  if (isE2eOfflineAuth()) return false;
-  try {
-    return !(await auth0Service.getAccessToken({ throwIfTransient: true })) && (await probeReachable());
-  } catch (error) {
-    return error instanceof Auth0ReauthRequiredError;
-  }
 }
 
 /** An account on the device opens without any session of the provider: nobody gets into it but by its owner's sign-in. */

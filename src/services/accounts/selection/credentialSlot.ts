@@ -5,8 +5,7 @@ import { logger } from '../../../ground/logger/logger';
 import { loadAccountCredentials } from '../../auth/credentials/accountCredentials';
 import { publishCredentialToStashes } from '../../auth/credentials/credentialStashSync';
 import { reconcileStoredBearer } from '../../auth/credentials/reconcileStoredBearer';
-import { ownerMatcherFor } from '../../auth/identity/accountOwners';
-import { readSlotIdentity, slotHolderEmail } from '../../auth/identity/slotIdentity';
+import { slotHolderEmail } from '../../auth/identity/slotIdentity';
 import { auth0Service } from '../../auth/provider/auth0Service';
 import { accountKeyOfEntry, CorruptAccountListError, type DiscoveredAccount } from '../records/accountLists';
 import { supportSessionId } from '../records/supportSession';
@@ -37,18 +36,6 @@ export async function accountRowIdentity(
 }
 
 /**
- * After a sign-in that led nowhere: when it replaced the session of this account's owner, that goes back, and the stored bearer
- * with it. False when the slot keeps its holder.
- */
-export async function putOwnerBack(accountKey: AccountKey): Promise<boolean> {
-  if (!(await auth0Service.putReplacedSessionBack(await ownerMatcherFor(accountKey)))) return false;
-  const slot = await readSlotIdentity(accountKey);
-  if (slot.kind === 'match') await reconcileStoredBearer(slot, accountKey);
-  else await dropForeignBearer(accountKey);
-  return true;
-}
-
-/**
  * True when the slot holds the identity afterwards; else it holds nobody, rather than somebody else. During a support session
  * the engineer keeps it.
  */
@@ -60,7 +47,6 @@ export async function restoreCredentialSlot(
   const holder = await slotHolderEmail();
   if (identity && identity === holder) return true;
   try {
-    if (accountKey && (await putOwnerBack(accountKey))) return true;
     const stash = accountKey ? await loadAccountCredentials(accountKey) : null;
     if (stash && (await auth0Service.injectCredentials(stash))) return true;
   } catch (error) {
@@ -80,17 +66,6 @@ export async function clearSlot(why: string): Promise<void> {
   } catch (error) {
     log.warn(`clearing the credential slot after ${why} failed`, error);
   }
-}
-
-/** As `clearSlot`, where the device stays with whoever was signed in before: their session goes on. */
-export async function giveSlotBack(why: string): Promise<void> {
-  const isBack = await auth0Service
-    .putReplacedSessionBack(() => true)
-    .catch((error: unknown) => {
-      log.warn(`giving the credential slot back after ${why} failed`, error);
-      return false;
-    });
-  if (!isBack) await clearSlot(why);
 }
 
 /**

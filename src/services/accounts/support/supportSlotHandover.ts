@@ -95,12 +95,6 @@ export async function restoreIdentityAfterSupport(
   const prior = normalizeEmail(priorIdentity);
   if (prior && holder === prior) {
     await storeFreshToken(null);
-  } else if (
-    prior &&
-    (await auth0Service.putReplacedSessionBack((email) => normalizeEmail(email) === prior))
-  ) {
-    await secureStorage.remove(AUTH_TOKEN);
-    await storeFreshToken(null);
   } else if (prior && priorAccountKey) {
     await publishOutgoing(slot, 'support teardown: outgoing stash refresh failed (continuing)');
     const stash = await loadAccountCredentials(priorAccountKey);

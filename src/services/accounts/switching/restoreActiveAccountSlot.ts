@@ -1,5 +1,5 @@
 // "Switch back": puts the open account's owner into a credential slot that holds somebody else. Without interaction nothing
-// but a re-pointing is tried; with it the owner signs in again. Anybody else changes nothing.
+// but a re-pointing is tried; with it the owner signs in again. Anybody else's sign-in ends.
 import { ACCOUNT_KEY_SEP, type AccountKey } from '../../../config/environmentKeys';
 import { STORAGE_KEYS } from '../../../config/storageKeys';
 import { getAccountKey, isAccountKeyResolved } from '../../../ground/environment/environments';
@@ -24,7 +24,7 @@ import { accountParts } from '../accountParts';
 import { accountKeyOfEntry } from '../records/accountLists';
 import { currentWipeGeneration, isAccountRemoved, wipedSince } from '../records/accountMarks';
 import { supportSessionId } from '../records/supportSession';
-import { accountRowIdentity, giveSlotBack } from '../selection/credentialSlot';
+import { accountRowIdentity, clearSlot } from '../selection/credentialSlot';
 import { isUserCancelled } from '../signIn/signInFailures';
 import { loadStoredAccounts } from '../signIn/storedAccounts';
 
@@ -90,7 +90,7 @@ async function signInOwner(openKey: AccountKey, owner: string | null): Promise<A
   const signer = normalizeEmail(credentials.email);
   if (!(await credentialBelongsToAccount(openKey, credentials))) {
     log.warn(`${SITE}: somebody other than the open account's owner signed in — nothing installed`);
-    await giveSlotBack('a sign-in of somebody else');
+    await clearSlot('a sign-in of somebody else');
     return { status: 'wrong-signer', signer };
   }
   resumeCredentialStashSync(signer);

@@ -22,7 +22,7 @@ import { accountParts } from '../accountParts';
 import { accountKeyOfEntry, type DiscoveredAccount } from '../records/accountLists';
 import { currentWipeGeneration, wipedSince } from '../records/accountMarks';
 import { REMOVED_ACCESS } from '../records/removedAccess';
-import { giveSlotBack, refreshOutgoingStash, restoreCredentialSlot } from '../selection/credentialSlot';
+import { clearSlot, refreshOutgoingStash, restoreCredentialSlot } from '../selection/credentialSlot';
 import { selectDiscoveredEnv } from '../selection/selectDiscoveredEnv';
 import { classifyInitialSyncFailure } from '../signIn/initialSyncFailures';
 import { isUserCancelled } from '../signIn/signInFailures';
@@ -149,8 +149,6 @@ async function findUsableStash({ row, ownerEmail, stored }: Switch, owner: strin
 async function signInAndOpen(target: Switch, open: OpenAccount | null): Promise<void> {
   let hasSignedIn = false;
   let hasSelected = false;
-  // Afterwards nothing of the open account can be sent: its owner's session is gone from the slot.
-  void syncService.sendGatheredChanges();
   try {
     const credentials = await signInForSwitch(target);
     hasSignedIn = true;
@@ -171,7 +169,7 @@ async function signInAndOpen(target: Switch, open: OpenAccount | null): Promise<
   } catch (error) {
     // Whoever signed in for their own account stays, for the next try to open it.
     if (hasSignedIn && open) await releaseSlotFor(open);
-    else if (hasSignedIn && !hasSelected) await giveSlotBack('a refused switch');
+    else if (hasSignedIn && !hasSelected) await clearSlot('a refused switch');
     showFailedSwitch(target, error, hasSelected);
   }
 }

@@ -1,25 +1,11 @@
-// The identity provider's client, which keeps its session in the secure store. A new sign-in gets a client of its own. The
-// session that it replaces can go back: nobody has to sign in again because a colleague's account didn't open.
+// The identity provider's client, which keeps its session in the secure store. A new sign-in gets a client of its own.
 import type { Auth0Client, ICache } from '@auth0/auth0-spa-js';
 import { AUTH0_CONFIG } from '../../../ground/environment/brevanApi';
 import { logger } from '../../../ground/logger/logger';
 import { presentTime } from '../../../ground/platform/serverClock';
 import { singleFlight } from '../../../shared/calls/singleFlight';
-import {
-  copySession,
-  emailOfSession,
-  openSecureCache,
-  putSession,
-  type SessionCopy,
-} from './auth0SecureCache';
-import {
-  type ClearSnapshot,
-  clearSnapshot,
-  isStale,
-  overtakeOperations,
-  readClearedAt,
-  withCacheLock,
-} from './clearFence';
+import { openSecureCache } from './auth0SecureCache';
+import { type ClearSnapshot, clearSnapshot, isStale, overtakeOperations } from './clearFence';
 
 const SCOPE = 'openid profile email offline_access';
 
@@ -28,7 +14,6 @@ const log = logger.child('Auth0Service.web');
 export class ProviderClients {
   private client: Auth0Client | null = null;
   private cache: ReturnType<typeof openSecureCache> | null = null;
-  private replaced: { session: SessionCopy; clearedAt: string | null } | null = null;
   private readonly load = singleFlight(async () => {
     const cache = openSecureCache();
     this.cache = cache;
@@ -49,7 +34,6 @@ export class ProviderClients {
   async openNext(): Promise<{ client: Auth0Client; snapshot: ClearSnapshot }> {
     const cache = openSecureCache(() => {
       if (isStale(snapshot)) return false;
-      this.replaced = { session: copySession(), clearedAt: readClearedAt() };
       this.cache?.close();
       this.cache = cache;
       this.client = client;
@@ -61,36 +45,13 @@ export class ProviderClients {
     return { client, snapshot };
   }
 
-  /**
-   * Exchanges the session for the one that it replaced. False, with nothing changed, unless `isWanted` accepts that person's
-   * address, and no window has cleared the sessions since.
-   */
-  async exchange(isWanted: (email: string | undefined) => boolean): Promise<boolean> {
-    const { replaced } = this;
-    if (!replaced || !isWanted(await emailOfSession(replaced.session))) return false;
-    await this.current();
-    return withCacheLock(async () => {
-      const { session, clearedAt } = replaced;
-      if (clearedAt !== readClearedAt()) return false;
-      this.end();
-      this.replaced = { session: copySession(), clearedAt };
-      putSession(session);
-      return true;
-    });
-  }
-
   /** Gives the current client, whose requests end in vain from now on. The next one starts anew. */
   async retire(): Promise<Auth0Client> {
     const client = await this.current();
-    this.replaced = null;
-    this.end();
-    return client;
-  }
-
-  private end(): void {
     this.client = null;
     this.cache?.close();
     overtakeOperations();
+    return client;
   }
 }
 

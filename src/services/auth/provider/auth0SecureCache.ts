@@ -19,8 +19,6 @@ import {
 
 export interface StoredEntry {
   body?: TokenBody;
-  /** Only of the entry that says who has signed in. */
-  decodedToken?: { claims?: { email?: string } };
   expiresAt?: number;
 }
 
@@ -70,25 +68,17 @@ export const auth0SecureCache = {
 
 /**
  * The cache of one client. Once that is closed, what its requests still bring is stored nowhere. `mayBegin` is asked before
- * the first change; a no closes the cache.
+ * the first save; a no closes the cache.
  */
 export function openSecureCache(mayBegin: () => boolean = () => true) {
   let isClosed = false;
   let hasBegun = false;
-  const begin = () => {
-    if (!hasBegun && !isClosed) isClosed = !mayBegin();
-    hasBegun = true;
-  };
   return {
     ...auth0SecureCache,
     async set(key: string, entry: unknown): Promise<void> {
-      begin();
+      if (!hasBegun && !isClosed) isClosed = !mayBegin();
+      hasBegun = true;
       if (!isClosed) await auth0SecureCache.set(key, entry);
-    },
-    /** A sign-in first removes what it finds of another person. */
-    remove(key: string): void {
-      begin();
-      auth0SecureCache.remove(key);
     },
     close(): void {
       isClosed = true;
@@ -99,40 +89,6 @@ export function openSecureCache(mayBegin: () => boolean = () => true) {
 /** How often the keystore was out of reach when a stored entry had to be read. */
 export function keystoreUnavailableCount(): number {
   return keystoreMisses;
-}
-
-// --- Exchanging sessions --------------------------------------------------------------------------
-
-/** The entries of one session; what was stored sealed is sealed here, too. */
-export interface SessionCopy {
-  readonly stored: ReadonlyMap<string, string>;
-  readonly unsealed: ReadonlyMap<string, StoredEntry>;
-}
-
-export function copySession(): SessionCopy {
-  const read = (key: string) => globalThis.localStorage?.getItem(CACHE_PREFIX + key) ?? '';
-  return {
-    stored: new Map(storedKeys(CACHE_PREFIX).map((key) => [key, read(key)])),
-    unsealed: new Map(unsealedEntries),
-  };
-}
-
-/** Only under the lock of the cache. */
-export function putSession({ stored, unsealed }: SessionCopy): void {
-  for (const key of auth0SecureCache.allKeys()) auth0SecureCache.remove(key);
-  for (const [key, text] of stored) globalThis.localStorage?.setItem(CACHE_PREFIX + key, text);
-  for (const [key, entry] of unsealed) unsealedEntries.set(key, entry);
-}
-
-/** The person's address; undefined when it can't be told. */
-export async function emailOfSession({ stored, unsealed }: SessionCopy): Promise<string | undefined> {
-  for (const [key, text] of [...unsealed, ...stored]) {
-    if (entryKindOf(key) !== 'user') continue;
-    const opened = typeof text === 'string' ? await openEntry(text) : { entry: text };
-    const email = typeof opened === 'object' && opened.entry.decodedToken?.claims?.email;
-    if (email) return email;
-  }
-  return undefined;
 }
 
 // --- Reading ------------------------------------------------------------------------------------

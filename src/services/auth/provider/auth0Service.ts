@@ -207,17 +207,7 @@ class Auth0Service {
     return removeCachedTokenEntry(key, raw);
   }
 
-  /**
-   * For a sign-in that led nowhere: puts the session that it replaced back into the slot, when the person is the wanted one.
-   * False when nothing has changed.
-   */
-  async putReplacedSessionBack(isWanted: (email: string | undefined) => boolean): Promise<boolean> {
-    const isBack = await this.clients.exchange(isWanted);
-    if (isBack) log.info('the session that the last sign-in replaced is back in the slot');
-    return isBack;
-  }
-
-  /** This client can't put another person's credential into the slot: a copied one can't be renewed. */
+  /** This client can't put another person's credential into the slot. */
   async injectCredentials(_credentials: SessionCredentials): Promise<boolean> {
     log.note(
       'injectCredentials: no re-pointable credential slot on this platform — the caller must not open an account on the assumption that the identity changed',

@@ -90,7 +90,7 @@ export async function runStrictClear(logOut: () => Promise<void>): Promise<void>
   }
 }
 
-export function readClearedAt(): string | null {
+function readClearedAt(): string | null {
   return globalThis.localStorage?.getItem(CLEARED_AT_KEY) ?? null;
 }
 

@@ -16,7 +16,7 @@ import {
 } from '../../../services/accounts/leaving/summarizeOutgoingPending';
 import { UNREADABLE_DEVICE_MESSAGE } from '../../../services/accounts/opening/accountMessages';
 import { type DiscoveredAccount, entryOwnerEmail } from '../../../services/accounts/records/accountLists';
-import { giveSlotBack } from '../../../services/accounts/selection/credentialSlot';
+import { clearSlot } from '../../../services/accounts/selection/credentialSlot';
 import { lacksSecurityGate } from '../../../services/accounts/signIn/deviceGate';
 import { signInFailureMessage } from '../../../services/accounts/signIn/signInFailures';
 import {
@@ -62,7 +62,7 @@ export async function admitSigner(signIn: ProviderSignIn): Promise<Admission | n
   const signerEmail = identityEmailOf(credentials.accessToken, credentials);
   const membership = await classifyDeviceMembership(normalizeEmail(signerEmail), userEmail);
   if (!membership) {
-    await giveSlotBack('an unreadable device');
+    await clearSlot('an unreadable device');
     endSignIn(store, { error: `${UNREADABLE_DEVICE_MESSAGE} ${NOTHING_CHANGED_SUFFIX}` });
     return null;
   }
@@ -72,7 +72,7 @@ export async function admitSigner(signIn: ProviderSignIn): Promise<Admission | n
   const { outgoing, hidden, othersVisible } = membership;
   store.setState({ isLoading: true, discoveringEnvs: true, authenticating: false });
   const abandon = async (refusal: Refusal) => {
-    await giveSlotBack('an abandoned device switch');
+    await clearSlot('an abandoned device switch');
     endSignIn(store, { verifyEmailFor: null, ...refusal });
     return null;
   };

@@ -1,7 +1,6 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { installAccountDevice } from '../../../../tests/support/accountDevice';
 import { openAuthWindow } from '../../../../tests/support/authWindow';
-import { holderOfToken } from '../../../../tests/support/holderOfToken';
 
 const OWNER = 'supervisor@practice.example';
 const LEAVER = 'clinician@practice.example';
@@ -10,7 +9,7 @@ const { signIn, server, window, reopen } = await installAccountDevice(openAuthWi
 
 const state = () => window.auth.getState();
 
-it('goes on sending a person’s changes after a colleague has signed in who left the practice', async () => {
+it('asks for the sign-in of whoever works here after a colleague has signed in who left the practice', async () => {
   await window.signInFirst('pin', '2468');
   signIn.as = LEAVER;
   await state().discoverMoreEnvs();
@@ -23,12 +22,13 @@ it('goes on sending a person’s changes after a colleague has signed in who lef
 
   await reopen();
   await state().initialize();
-  await state().unlockWithPin('2468');
-  expect(state()).toMatchObject({ isAuthenticated: true, isLocked: false, userEmail: OWNER });
-  expect(holderOfToken(await window.secureStorage.get('auth_token'))).toBe(OWNER);
-  await window.databaseService.enqueueChange('msemr_goal', crypto.randomUUID(), 'delete');
+  await state().loginWithPin('2468');
+  expect(state()).toMatchObject({ isAuthenticated: true, userEmail: OWNER });
+  const { apiEvents } = await import('../../../services/http/apiEvents');
+  const askForSignIn = vi.fn();
+  apiEvents.on('reauthRequired', askForSignIn);
   await window.syncService.sync();
-  expect(await window.count('__pending_changes')).toBe(0);
+  expect(askForSignIn).toHaveBeenCalled();
 });
 
 it('lets somebody in whom only the access token names', async () => {

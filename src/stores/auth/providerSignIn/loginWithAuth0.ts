@@ -17,7 +17,7 @@ import { leaveToSignIn } from '../../../services/accounts/opening/showAccount';
 import { currentWipeGeneration } from '../../../services/accounts/records/accountMarks';
 import { supportSessionParties } from '../../../services/accounts/records/supportSession';
 import { accessTo } from '../../../services/accounts/records/whoIsHere';
-import { clearSlot, giveSlotBack } from '../../../services/accounts/selection/credentialSlot';
+import { clearSlot } from '../../../services/accounts/selection/credentialSlot';
 import { deviceGateWipeSettled } from '../../../services/accounts/signIn/deviceGate';
 import {
   deviceHasAnyRecordedName,
@@ -121,7 +121,6 @@ async function commit(
   const { isSignInOwed } = store.getState();
   store.setState({ isSignInOwed: false });
   const priorUserEmail = admission.prefetchedEnvs ? null : await secureStorage.get(USER_EMAIL);
-  const priorBearer = await secureStorage.get(AUTH_TOKEN);
   let isPresented = false;
   let isUnverified = false;
   try {
@@ -145,7 +144,7 @@ async function commit(
       const signer = normalizeEmail(identityEmailOf(accessToken, credentials));
       const isOther = priorUserEmail && normalizeEmail(priorUserEmail) !== signer;
       // Whoever has to verify their address asks for the message with their own session.
-      if (isOther && !isUnverified) await giveSessionBack(priorBearer);
+      if (isOther && !isUnverified) await endSession();
       await admission.undo?.('the sign-in reached no environment');
     }
   }
@@ -194,14 +193,11 @@ async function readSoleIdentity(): Promise<string | undefined> {
 }
 
 /** The account of whoever was here before opens again with the PIN, and could send nothing with a colleague's session. */
-async function giveSessionBack(bearer: string | null): Promise<void> {
-  await giveSlotBack('a sign-in that reached no environment');
-  try {
-    if (bearer) await secureStorage.set(AUTH_TOKEN, bearer);
-    else await secureStorage.remove(AUTH_TOKEN);
-  } catch (error) {
-    log.warn('loginWithAuth0: could not put the stored bearer back', error);
-  }
+async function endSession(): Promise<void> {
+  await clearSlot('a sign-in that reached no environment');
+  await secureStorage.remove(AUTH_TOKEN).catch((error: unknown) => {
+    log.warn('loginWithAuth0: could not clear the stored bearer', error);
+  });
 }
 
 async function restoreStoredEmail(email: string | null): Promise<void> {
