@@ -8,10 +8,6 @@ export interface ScoredTarget {
   minimumTrials: number;
 }
 
-export interface PushUrgency {
-  readonly atOnce?: boolean;
-}
-
 /** Phase rules belong to a target, or to an entry of the library from which targets are made. */
 export type PhaseRuleOwner =
   { kind: 'target'; targetId: string } | { kind: 'libraryTarget'; planDefinitionGoalId: string };
@@ -21,8 +17,8 @@ export interface QueryParts {
   signedInUserId(): string | null | undefined;
   /** From then on this device has everything that was recorded. */
   recordedDataStart(): Date;
-  /** Sends queued changes soon; at once when somebody waits for them. */
-  pushAfterMutation(options?: PushUrgency): void;
+  /** Sends queued changes. */
+  pushAfterMutation(): void;
   /** Tells open screens that a data point reads differently now. */
   notifyDataPointChanged(observationId: string): void;
 

@@ -14,12 +14,6 @@ import { queryParts } from './queryParts';
 export type QueuedWriter = SqlTransaction;
 export type RowFields = Record<string, DbValue | undefined>;
 
-/** People wait for what the server makes of them: its verdict on a session, a note that all have signed. */
-const AWAITED_TABLES: readonly string[] = [
-  'kvt_encounterassignment',
-  'kvt_attestation',
-] satisfies SentTableName[];
-
 /**
  * One transaction that gives what the work gives. What it queues waits for the next push: for a submit, which sends by
  * itself, and for what a sync settles.
@@ -30,21 +24,19 @@ export async function inTransaction<T>(work: (tx: QueuedWriter) => Promise<T>): 
   return results[0] as T;
 }
 
-/** One transaction that gives what the work gives. What it queues is sent soon. */
+/** One transaction that gives what the work gives. What it queues is sent. */
 export async function changeAndSend<T>(work: (tx: QueuedWriter) => Promise<T>): Promise<T> {
-  const tables: string[] = [];
+  let hasQueued = false;
   const result = await inTransaction((tx) =>
     work({
       ...tx,
-      enqueueChange(table, ...change) {
-        tables.push(table);
-        return tx.enqueueChange(table, ...change);
+      enqueueChange(...change) {
+        hasQueued = true;
+        return tx.enqueueChange(...change);
       },
     }),
   );
-  if (tables.length > 0) {
-    queryParts.pushAfterMutation({ atOnce: tables.some((table) => AWAITED_TABLES.includes(table)) });
-  }
+  if (hasQueued) queryParts.pushAfterMutation();
   return result;
 }
 

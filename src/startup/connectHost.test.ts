@@ -76,7 +76,7 @@ test('a closing window saves and sends what is being typed into a field that sav
   const save = () => sleep(5).then(() => void done.push('typed text'));
   const { syncService } = await import('../services/sync/syncService');
   const send = () => sleep(5).then(() => void done.push('sent'));
-  vi.spyOn(syncService, 'sendGatheredChanges').mockImplementationOnce(send);
+  vi.spyOn(syncService, 'waitForPushSettled').mockImplementationOnce(send);
   vi.stubGlobal('document', { activeElement: { blur: () => void runCarePlanCommand(save) } });
   await host.flushBeforeQuit();
   vi.unstubAllGlobals();

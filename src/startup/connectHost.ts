@@ -91,7 +91,7 @@ async function flushDatabase(): Promise<void> {
     return;
   }
   await settleWithin(awaitWrites(), WRITES_WAIT_MS);
-  const lastPush = syncService.sendGatheredChanges();
+  const lastPush = syncService.waitForPushSettled();
   if (await databaseService.persistNow()) quitLog.info('flushed the database for a pending close');
   else quitLog.warn('could not write the database before closing — see the persist failures above');
   await settleWithin(lastPush, PUSH_WAIT_MS);

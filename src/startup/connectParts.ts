@@ -58,7 +58,7 @@ export function connectParts(): void {
   connectQueries({
     signedInUserId: () => useAuthStore.getState().userId,
     recordedDataStart,
-    pushAfterMutation: (options) => syncService.pushAfterMutation(options),
+    pushAfterMutation: () => syncService.pushAfterMutation(),
     notifyDataPointChanged: notifyDataPointReverted,
     scoreTargets: clinical.scoreTargets,
     describeStepRuleById: clinical.describeStepRuleById,

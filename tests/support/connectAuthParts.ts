@@ -43,7 +43,7 @@ export async function connectAuthParts() {
   connectQueries({
     ...queryStandIns,
     signedInUserId: () => auth.getState().userId,
-    pushAfterMutation: (urgency) => syncService.pushAfterMutation(urgency),
+    pushAfterMutation: () => syncService.pushAfterMutation(),
   });
 
   const { connectSync } = await import('../../src/services/sync/syncParts');

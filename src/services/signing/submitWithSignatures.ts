@@ -139,7 +139,7 @@ async function storeLeft(sessionId: string, value: string, hasSyncFailed: boolea
     return;
   }
   await recordSubmitSignatures(sessionId, kept.signatures, keptName(sessionId));
-  syncService.pushAfterMutation({ atOnce: true });
+  syncService.pushAfterMutation();
 }
 
 /** After a failure somebody may have submitted the session anew, with signatures of its own. */

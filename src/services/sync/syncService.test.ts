@@ -140,39 +140,10 @@ it('tells the age of the data as soon as an account is open, also while the serv
 });
 
 describe('a push after a local write', () => {
-  const pushesAfter = async (seconds: number) => {
-    await vi.advanceTimersByTimeAsync(seconds * SECOND);
-    return engine.startPush.mock.calls.length;
-  };
-
-  it('takes along what follows within two seconds, and never waits for more than ten', async () => {
-    for (let trial = 0; trial < 5; trial++) {
-      syncService.pushAfterMutation();
-      expect(await pushesAfter(1)).toBe(0);
-    }
-    expect([await pushesAfter(1), await pushesAfter(600)]).toEqual([1, 1]);
-    for (let trial = 0; trial < 10; trial++) {
-      syncService.pushAfterMutation();
-      expect(await pushesAfter(1)).toBe(trial < 9 ? 1 : 2);
-    }
-  });
-
-  it.each([
-    ['somebody waits for a change', () => syncService.pushAfterMutation({ atOnce: true }), 1],
-    ['the window closes', () => syncService.sendGatheredChanges(), 1],
-    ['the account is left', () => syncService.stopPeriodicSync(), 1],
-    ['a sync has taken its place', () => syncService.sync('periodic'), 1],
-    ['another account takes its place', () => syncService.reset(), 0],
-  ])('that waits for company goes once, and at once, when %s', async (_, act, pushes) => {
-    syncService.pushAfterMutation();
-    act();
-    expect([await pushesAfter(0), await pushesAfter(600)]).toEqual([pushes, pushes]);
-  });
-
   it('is followed by one more for all the writes meanwhile', async () => {
     let finish: (outcome: typeof COMPLETE) => void = () => undefined;
     engine.startPush.mockImplementationOnce(() => new Promise((resolve) => (finish = resolve)));
-    for (let write = 0; write < 11; write++) syncService.pushAfterMutation({ atOnce: true });
+    for (let write = 0; write < 11; write++) syncService.pushAfterMutation();
     finish(COMPLETE);
     await vi.advanceTimersByTimeAsync(0);
     expect(engine.startPush).toHaveBeenCalledTimes(2);
@@ -180,7 +151,7 @@ describe('a push after a local write', () => {
 
   it('that left something is tried again after 15, 30 and 60 seconds, and not a fourth time', async () => {
     engine.startPush.mockResolvedValue(INCOMPLETE);
-    syncService.pushAfterMutation({ atOnce: true });
+    syncService.pushAfterMutation();
     const callsAfter = async (seconds: number) => {
       await vi.advanceTimersByTimeAsync(seconds * SECOND);
       return engine.startPush.mock.calls.length;
@@ -201,7 +172,7 @@ describe('a push after a local write', () => {
       if (engine.startPush.mock.calls.length === 4) holdRow(1);
       return INCOMPLETE;
     });
-    syncService.pushAfterMutation({ atOnce: true });
+    syncService.pushAfterMutation();
     await vi.advanceTimersByTimeAsync((15 + 30 + 60 + 29) * SECOND);
     expect(engine.startPush).toHaveBeenCalledTimes(4);
     await vi.advanceTimersByTimeAsync(SECOND);
@@ -222,7 +193,7 @@ describe('a push after a local write', () => {
     const { connectivityMonitor } = await import('../http/connectivityMonitor');
     vi.spyOn(connectivityMonitor, 'read').mockRejectedValueOnce(new Error('no answer'));
     const sync = syncService.sync('foreground');
-    syncService.pushAfterMutation({ atOnce: true });
+    syncService.pushAfterMutation();
     expect(engine.startPush).not.toHaveBeenCalled();
     await sync;
     expect(engine.startPush).toHaveBeenCalledTimes(1);
@@ -235,7 +206,7 @@ describe('a push after a local write', () => {
     vi.stubGlobal('fetch', ask);
     syncService.startPeriodicSync();
     await vi.advanceTimersByTimeAsync(0);
-    syncService.pushAfterMutation({ atOnce: true });
+    syncService.pushAfterMutation();
     await vi.advanceTimersByTimeAsync(9 * SECOND);
     expect([engine.startPush.mock.calls, engine.runSyncCycle.mock.calls]).toEqual([[], []]);
     ask.mockResolvedValue(new Response());
@@ -252,7 +223,7 @@ describe('a push after a local write', () => {
     syncService.startPeriodicSync();
     await vi.advanceTimersByTimeAsync(0);
     expect([syncService.getIsOnline(), syncService.getIsReachable()]).toEqual([true, false]);
-    syncService.pushAfterMutation({ atOnce: true });
+    syncService.pushAfterMutation();
     await vi.advanceTimersByTimeAsync(14 * SECOND);
     expect(engine.startPush).not.toHaveBeenCalled();
     ask.mockResolvedValue(new Response());
@@ -263,7 +234,7 @@ describe('a push after a local write', () => {
 
   it('waits for a running sync', async () => {
     engine.runSyncCycle.mockImplementationOnce(async () => {
-      syncService.pushAfterMutation({ atOnce: true });
+      syncService.pushAfterMutation();
       expect(engine.startPush).not.toHaveBeenCalled();
       emitSyncPhase('done');
     });
@@ -279,7 +250,7 @@ describe('the push before a sign-out', () => {
       'Pre-logout push failed: 3 change(s) could not be synced.',
     );
     await syncService.sync('manual');
-    syncService.pushAfterMutation({ atOnce: true });
+    syncService.pushAfterMutation();
     expect(engine.runSyncCycle).not.toHaveBeenCalled();
     expect(engine.startPush).toHaveBeenCalledOnce();
   });

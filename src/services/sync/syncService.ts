@@ -4,7 +4,6 @@
 import { isE2eSyncDisabled } from '../../config/e2eMode';
 import { isDatabaseClosedError } from '../../database/base/openFailures';
 import { logger } from '../../ground/logger/logger';
-import type { PushUrgency } from '../../queries/queryParts';
 import { settleWithin } from '../../shared/time/waiting';
 import { BackdatedSync } from './backfill/BackdatedSync';
 import { ConnectivityTracker } from './connectivity/ConnectivityTracker';
@@ -51,31 +50,19 @@ export class SyncService {
     return this.runner.sync(reason, sendsSupportCopy);
   }
 
-  /** Whatever writes a row asks for it. The change goes with those that follow closely, unless somebody waits for it. */
-  pushAfterMutation({ atOnce = false }: PushUrgency = {}): void {
-    this.mutationPush.request(atOnce);
+  /** Whatever writes a row asks for it. */
+  pushAfterMutation(): void {
+    this.mutationPush.request();
   }
 
-  /** Before the window closes: changes that wait for others to go with them go now. Resolves once they have gone. */
-  readonly sendGatheredChanges = (): Promise<void> => this.mutationPush.sendGathered();
-
-  /** Before another account opens: what was changed just now goes first, unless that takes longer. A sync ends for it. */
-  async sendBeforeLeaving(limitMs: number): Promise<void> {
-    const send = async () => {
-      const { lock } = this.state;
-      await lock.preparation;
-      if (lock.activeRun && this.mutationPush.isOwed) {
-        cancelInFlightSync();
-        await lock.activeRun;
-      }
-      await this.sendGatheredChanges();
-    };
-    await settleWithin(send(), limitMs);
+  /** Resolves once no push after a write runs. */
+  waitForPushSettled(): Promise<void> {
+    return this.mutationPush.running;
   }
 
   /** Rejects while anything is left unsynced. No sync starts afterwards until `resume` or `reset`. */
   async syncBeforeLogout(): Promise<void> {
-    this.stopTimers();
+    this.stopPeriodicSync();
     await pushBeforeLogout(this.state);
   }
 
@@ -99,16 +86,11 @@ export class SyncService {
 
   /** A sync that runs goes on. */
   stopPeriodicSync(): void {
-    void this.sendGatheredChanges();
-    this.stopTimers();
-  }
-
-  private stopTimers(): void {
     this.connectivity.stop();
     this.triggers.stop();
     this.runner.cancelDatabaseRetry();
     this.state.feed.clearTimers();
-    this.mutationPush.cancelTimer();
+    this.mutationPush.cancelRetry();
   }
 
   readonly onAppForeground = this.triggers.onAppForeground;
@@ -119,7 +101,7 @@ export class SyncService {
 
   pause(): void {
     this.state.isPaused = true;
-    this.stopTimers();
+    this.stopPeriodicSync();
   }
 
   /** Starts nothing by itself, and leaves it off for a test harness that switched syncing off. */
@@ -129,7 +111,7 @@ export class SyncService {
 
   /** For another account: cancels what runs, and forgets everything but the listeners of the status. */
   reset(): void {
-    this.stopTimers();
+    this.stopPeriodicSync();
     const { feed, lock } = this.state;
     if (lock.activeRun) cancelInFlightSync();
     feed.reset();

@@ -35,7 +35,7 @@ export async function deliverSignatures(
   if (isClosed()) return 'pending';
   const state = await resolveWithinBudget(signatureDeliveryState(attestationIds), timeLeft(), 'pending');
   if (isClosed()) return 'pending';
-  if (state !== 'delivered') syncService.pushAfterMutation({ atOnce: true });
+  if (state !== 'delivered') syncService.pushAfterMutation();
   if (state === 'pending') watchSignatureDelivery(attestationIds, generation, label);
   return state;
 }

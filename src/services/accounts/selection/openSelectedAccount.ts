@@ -11,7 +11,6 @@ import { secureStorage } from '../../../ground/storage/secureStorage';
 import { allowDesktopEnvHosts } from '../../auth/discovery/allowDesktopEnvHosts';
 import { databaseKeyService } from '../../auth/keys/databaseKeyService';
 import { initialSyncService } from '../../sync/initial/initialSyncService';
-import { syncService } from '../../sync/syncService';
 import { accountParts } from '../accountParts';
 import { settleOwedWipeLocked } from '../deviceJobs/settleOwedWipe';
 import { closeAndPark, stopAccountServices } from '../leaving/closeAccount';
@@ -27,8 +26,6 @@ import { recoverFromFailedSelection } from './recoverFromFailedSelection';
 import { leaveTrail, type Selection, showSelectionProgress, snapshotOpenAccount } from './Selection';
 
 const { ACTIVE_ACCOUNT_KEY, DISCOVERED_ENV, ENVIRONMENT, USER_EMAIL } = STORAGE_KEYS;
-/** Nobody waits longer for changes that go as well when the account is opened again. */
-const LAST_PUSH_MS = 3_000;
 
 const log = logger.child('AuthStore');
 
@@ -85,7 +82,6 @@ async function beginSelection(env: StoredEnv, authEmail: string | undefined): Pr
 async function closeOpenAccount(): Promise<void> {
   leaveTrail('closing the open database');
   showSelectionProgress('Switching…');
-  await syncService.sendBeforeLeaving(LAST_PUSH_MS);
   await stopAccountServices();
   await closeAndPark();
   const picker = accountParts.envPicker;

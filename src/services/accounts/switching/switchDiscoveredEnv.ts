@@ -16,7 +16,6 @@ import { loadAccountCredentials, stashAccountCredentials } from '../../auth/cred
 import { normalizeEmail } from '../../auth/identity/normalizeEmail';
 import { slotHolderEmail } from '../../auth/identity/slotIdentity';
 import { auth0Service } from '../../auth/provider/auth0Service';
-import { syncService } from '../../sync/syncService';
 import { withAccountLifecycle } from '../accountLifecycle';
 import { accountParts } from '../accountParts';
 import { accountKeyOfEntry, type DiscoveredAccount } from '../records/accountLists';

@@ -201,7 +201,7 @@ async function queueSubmitAgain(sessionId: string, write: GuardedWriter): Promis
   log.note('server does not hold the submit and nothing is queued — re-queueing the flip', { sessionId });
   dataTrace.lossEvent('submit_discarded_by_server', { record_id: sessionId, table: SESSIONS });
   await write((tx) => tx.enqueueChange(SESSIONS, sessionId, 'update', ['statuscode', 'kvt_submittedon']));
-  syncService.pushAfterMutation({ atOnce: true });
+  syncService.pushAfterMutation();
   return true;
 }
 

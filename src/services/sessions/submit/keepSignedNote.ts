@@ -27,7 +27,7 @@ export async function keepSignedNote(
       }),
     );
   }
-  syncService.pushAfterMutation({ atOnce: true });
+  syncService.pushAfterMutation();
   if (isKept) {
     await attempt('Signed session note snapshot failed (non-fatal):', async () => {
       const template = await readSignedNoteTemplate(sessionId);

@@ -73,7 +73,7 @@ export const pushNoteQueue = (sessionId: string): Promise<void> => joinRun('note
 
 export async function pushEndedSessionQueue(sessionId: string): Promise<void> {
   await joinRun('ended', sessionId);
-  syncService.pushAfterMutation({ atOnce: true });
+  syncService.pushAfterMutation();
 }
 
 /** In milliseconds since the epoch; null when no row of the note waits for an earlier, unanswered send. */

@@ -1,8 +1,7 @@
-// Pushes after a local write. Changes that follow each other closely, as trials do, go in one push. Only one runs at a
-// time; all that were asked for meanwhile are one more. A push that left something is tried again three times, and once
-// more when rows were held back until a known time; the next sync takes care of the rest. Nothing is sent while the server
-// can't be reached: a request that gets no answer holds its row back for minutes, and with it a submit that comes after
-// the outage.
+// Pushes after a local write: one at a time, all that were asked for meanwhile as one more. A push that left something
+// is tried again three times, and once more when rows were held back until a known time; the next sync takes care of the
+// rest. Nothing is sent while the server can't be reached: a request that gets no answer holds its row back for minutes,
+// and with it a submit that comes after the outage.
 
 import { logger } from '../../../ground/logger/logger';
 import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
@@ -15,22 +14,15 @@ import type { SchedulerState } from './SchedulerState';
 
 export const PUSH_RETRY_DELAYS_MS = [15_000, 30_000, 60_000] as const;
 
-/** How long a change waits for the next one, and how long for all that follow. */
-const GATHER_MS = 2_000;
-const LONGEST_GATHER_MS = 10_000;
-
 const log = logger.child('SyncService');
 
 export class MutationPush {
   private isPushing = false;
   /** Ends with the push that runs, and those that follow it at once. */
-  private running: Promise<void> = Promise.resolve();
+  running: Promise<void> = Promise.resolve();
   /** Asked for while a push or a sync runs. */
   private isAnotherWanted = false;
-  /** Of the push that comes next by itself: a retry, or that of gathered changes. */
-  private timer: ReturnType<typeof setTimeout> | null = null;
-  /** Since when changes wait for others to go with them. */
-  private gatheringSince: number | null = null;
+  private retryTimer: ReturnType<typeof setTimeout> | null = null;
   private retriesMade = 0;
   /** Moves with each reset: a push of the account before it decides nothing more. */
   private epoch = 0;
@@ -40,13 +32,12 @@ export class MutationPush {
     private readonly connectivity: ConnectivityTracker,
   ) {}
 
-  request(atOnce: boolean): void {
+  request(): void {
     if (this.state.isBlocked) {
       log.info('pushAfterMutation blocked — paused or waiting for a sign-in');
       return;
     }
-    const since = this.gatheringSince ?? Date.now();
-    this.disarm();
+    this.cancelRetry();
     this.retriesMade = 0;
     if (this.state.lock.isHeld) {
       this.isAnotherWanted = true;
@@ -54,23 +45,9 @@ export class MutationPush {
     } else if (!this.connectivity.getIsOnline()) {
       this.isAnotherWanted = true;
       log.info('pushAfterMutation deferred — the sync that follows an outage comes first');
-    } else if (atOnce) {
-      this.pushOrFollowUp();
     } else {
-      this.gatheringSince = since;
-      this.arm(Math.min(GATHER_MS, since + LONGEST_GATHER_MS - Date.now()));
+      this.pushOrFollowUp();
     }
-  }
-
-  /** Changes wait for the end of a sync, or have come during a push. */
-  get isOwed(): boolean {
-    return this.isAnotherWanted;
-  }
-
-  /** Changes that wait for others wait no longer. Resolves once no push runs. */
-  sendGathered(): Promise<void> {
-    if (this.gatheringSince !== null) this.request(true);
-    return this.running;
   }
 
   /** After a sync, or one that could not run: makes up for the pushes that were asked for meanwhile. */
@@ -78,20 +55,19 @@ export class MutationPush {
     if (this.state.isPaused) return;
     if (this.isAnotherWanted) {
       this.isAnotherWanted = false;
-      this.request(true);
-    } else if (this.timer === null) {
+      this.request();
+    } else if (this.retryTimer === null) {
       this.retryOnceRowsMayGo();
     }
   }
 
-  /** Nothing goes by itself until the next request, or the end of the next sync. */
-  cancelTimer(): void {
-    if (this.gatheringSince !== null) this.isAnotherWanted = true;
-    this.disarm();
+  cancelRetry(): void {
+    if (this.retryTimer !== null) clearTimeout(this.retryTimer);
+    this.retryTimer = null;
   }
 
   reset(): void {
-    this.disarm();
+    this.cancelRetry();
     this.isPushing = false;
     this.isAnotherWanted = false;
     this.epoch += 1;
@@ -109,7 +85,7 @@ export class MutationPush {
   private async push(): Promise<void> {
     this.isPushing = true;
     this.isAnotherWanted = false;
-    this.disarm();
+    this.cancelRetry();
     const { epoch } = this;
     const canSend = this.connectivity.getIsReachable() || (await this.connectivity.canReachServer());
     const engine = canSend ? (loadedSyncEngine() ?? (await loadOrWarn())) : null;
@@ -125,7 +101,7 @@ export class MutationPush {
   }
 
   private scheduleRetry(): void {
-    if (this.timer !== null) return;
+    if (this.retryTimer !== null) return;
     const count = PUSH_RETRY_DELAYS_MS.length;
     const delayMs = PUSH_RETRY_DELAYS_MS[this.retriesMade];
     if (delayMs === undefined) {
@@ -139,30 +115,24 @@ export class MutationPush {
     log.info(
       `[sync] push incomplete — retrying in ${delayMs / 1000}s (attempt ${this.retriesMade}/${count})`,
     );
-    this.arm(delayMs);
+    this.armRetry(delayMs);
   }
 
   /** A row whose earlier request may still land keeps everything back that depends on it. False when there is none. */
   private retryOnceRowsMayGo(): boolean {
     const heldUntil = rowsHeldUntil();
     if (heldUntil === null) return false;
-    this.arm(heldUntil - Date.now());
+    this.armRetry(heldUntil - Date.now());
     return true;
   }
 
-  private arm(delayMs: number): void {
-    this.timer = setTimeout(() => {
-      this.disarm();
+  private armRetry(delayMs: number): void {
+    this.retryTimer = setTimeout(() => {
+      this.retryTimer = null;
       if (this.mayPush) this.pushOrFollowUp();
       // A sync that only prepares may find that it can't run.
       else this.isAnotherWanted = true;
     }, delayMs);
-  }
-
-  private disarm(): void {
-    if (this.timer !== null) clearTimeout(this.timer);
-    this.timer = null;
-    this.gatheringSince = null;
   }
 }
 

@@ -163,7 +163,7 @@ export class SyncRunner {
   }: PreparedRun & Omit<SyncRunInfo, 'startedAt' | 'span'>): Promise<void> {
     const { lock, feed } = this.state;
     const { reason, queueDepth, hold } = request;
-    this.mutationPush.cancelTimer();
+    this.mutationPush.cancelRetry();
     log.info(`[sync] starting sync — reason=${reason}, pendingChanges=${queueDepth}`);
     const startedAt = Date.now();
     feed.beginPhase('starting');

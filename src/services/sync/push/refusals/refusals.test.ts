@@ -257,8 +257,8 @@ describe('a change that the user may not make', () => {
     const id = window.id('mia-count');
     const end = onSyncLanded(async () => shown.push((await window.local('msemr_goal', id))?.msemr_name));
     await window.databaseService.updateRecord('msemr_goal', id, { msemr_name: 'Mine' });
-    syncService.pushAfterMutation({ atOnce: true });
-    await syncService.sendGatheredChanges();
+    syncService.pushAfterMutation();
+    await syncService.waitForPushSettled();
     await window.local('msemr_goal', id);
     end();
     expect(shown).toEqual([window.remote('msemr_goal', id)?.msemr_name]);
@@ -399,7 +399,7 @@ describe.each(PUSH_PATHS)('a change that a rule of the organization forbids, thr
     await change('msemr_observation', id, 'kvtemr_valueinteger', 7);
     expect([droppedNotice(), notices]).toEqual(['refused', [expect.stringContaining('session data')]]);
     await change('kvt_encounterassignment', window.id('session-ready'), 'kvt_duration', 50);
-    expect(notices.slice(1)).toEqual([expect.stringContaining('now shows what is saved there')]);
+    expect(notices).toHaveLength(1);
   });
 });
 
