@@ -4,7 +4,6 @@ import { AppState } from 'react-native';
 import type { ToastApi, ToastRequest } from '../../components/toasts/toastContext';
 import { registerStoreReset } from '../../ground/platform/StoreResetRegistry';
 import { clearSyncNotices, subscribeSyncNotices } from '../../services/sync/status/syncNotices';
-import { forgetterOfNotice } from '../../services/sync/status/unreadNotices';
 import { subscribeStepChangeNotices } from '../../services/targets/steps/stepChangeNotices';
 import { deliveryNoticeVariant } from '../../shared/sessions/signatureNotices';
 import { useAuthStore } from '../../stores/auth/useAuthStore';
@@ -17,9 +16,6 @@ interface Notice extends Pick<ToastRequest, 'message' | 'variant'> {
 const NOTICE_DURATION_MS = 8000;
 /** A notice is gone before the next one comes. */
 const NOTICE_SPACING_MS = 8600;
-
-/** So long it takes to read a notice. */
-const READ_AFTER_MS = 5000;
 
 /** They outlast the tabs, but not the account. */
 const waitingNotices: Notice[] = [];
@@ -39,8 +35,6 @@ export function showNotices({ showToast, hideToast }: ToastApi): () => void {
     if (!notice) return;
     const { message, variant, isStepChange } = notice;
     shownStepChange = isStepChange ? message : null;
-    const forget = forgetterOfNotice(message);
-    setTimeout(() => void forget(), READ_AFTER_MS);
     showToast({ message, variant, duration: NOTICE_DURATION_MS, numberOfLines: 0 });
     pause = setTimeout(() => {
       pause = undefined;

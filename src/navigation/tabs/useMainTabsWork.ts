@@ -10,7 +10,6 @@ import { tellOfReplacedNotes } from '../../services/notes/tellOfReplacedNotes';
 import { SubmitConfirmation } from '../../services/sessions/submit/SubmitConfirmation';
 import { onlineValidationStatusService } from '../../services/sessions/validation/OnlineValidationStatusService';
 import { storeLeftSubmitSignatures } from '../../services/signing/submitWithSignatures';
-import { postUnreadNotices } from '../../services/sync/status/syncNotices';
 import { syncService } from '../../services/sync/syncService';
 import { useSessionsStore } from '../../stores/sessions/useSessionsStore';
 import { showNotices } from './showNotices';
@@ -49,7 +48,7 @@ function runPeriodicSync(): (() => void) | undefined {
 /** A sync may have brought sessions to follow, or left a submit unanswered. */
 function followValidation(): () => void {
   log.info('starting');
-  void postUnreadNotices().then(tellOfReplacedNotes);
+  void tellOfReplacedNotes();
   onlineValidationStatusService.start(() => void useSessionsStore.getState().loadSessions());
   const unsubscribe = syncService.onStatusChange((status) => {
     if (!SYNC_ENDS.has(status)) return;

@@ -6,7 +6,6 @@ import { logger } from '../../ground/logger/logger';
 import { markToldOfReplacedNotes, readUntoldReplacedNotes } from '../../queries/notes/replacedNotes';
 import { createSerialQueue } from '../../shared/calls/createSerialQueue';
 import { postSyncNotice } from '../sync/status/syncNotices';
-import { keepUnreadNotice } from '../sync/status/unreadNotices';
 
 const log = logger.child('ReplacedNotes');
 const inOrder = createSerialQueue();
@@ -23,8 +22,6 @@ async function tellOfAll(): Promise<void> {
       const text =
         `Another note was saved for your session${time} in the meantime. ` +
         'What you wrote is kept: open the session note to see it.';
-      // The app may end before anybody could read it, and by then the note counts as told.
-      await keepUnreadNotice(text);
       postSyncNotice(text);
     }
     await markToldOfReplacedNotes(untold);

@@ -3,7 +3,7 @@
 import { databaseService } from '../../database/databaseService';
 import { logger } from '../../ground/logger/logger';
 import { joinWithAnd } from '../notes/narrative/textRules';
-import { postRefusalNotice, postSyncNotice } from '../sync/status/syncNotices';
+import { postSyncNotice } from '../sync/status/syncNotices';
 import { type SignatureDeliveryState, signatureDeliveryState } from './signatureRecords';
 
 interface WatchedSignatures {
@@ -41,7 +41,7 @@ export async function flushSignatureDeliveryNotices(): Promise<void> {
   }
   watched = [...byState.pending, ...watched];
   if (byState.refused.length > 0) {
-    postRefusalNotice(
+    postSyncNotice(
       `Signatures not accepted for ${describeSessions(byState.refused)}: your organization’s server did not accept them. Please contact support.`,
     );
   } else if (byState.delivered.length > 0) {

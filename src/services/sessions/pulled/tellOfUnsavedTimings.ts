@@ -4,7 +4,7 @@ import { formatTime } from '../../../ground/dates/formatDates';
 import { logger } from '../../../ground/logger/logger';
 import { presentTime } from '../../../ground/platform/serverClock';
 import { formatDurationMs, hasWholeSecond } from '../../../shared/time/durations';
-import { postRefusalNotice } from '../../sync/status/syncNotices';
+import { postSyncNotice } from '../../sync/status/syncNotices';
 import { takeUnsavedTimings, type UnsavedTiming } from '../stopwatchStorage';
 
 const log = logger.child('Stopwatches');
@@ -16,7 +16,7 @@ export async function tellOfUnsavedTimings(sessionId: string): Promise<void> {
       hasWholeSecond(elapsedMs),
     );
     if (timings.length === 0) return;
-    postRefusalNotice(
+    postSyncNotice(
       'Your session ended while targets were still being timed on this device. These times were not saved: ' +
         `${timings.map(describeTiming).join('; ')}. Please add what belongs to the session before it is submitted, or ask your agency to.`,
     );

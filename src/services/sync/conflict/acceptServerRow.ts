@@ -16,7 +16,6 @@ import { changedColumnsOf, dirtyColumnsOf, isPushedColumn } from '../push/rows/r
 import { readServerCopy } from '../push/rows/serverRows';
 import { conflictOutcomeTelemetry } from '../status/conflictOutcomeTelemetry';
 import { markDroppedClinicalData } from '../status/droppedClinicalData';
-import { postRefusalNoticeOnce, REFUSED_CHANGE_NOTICE } from '../status/syncNotices';
 import { hasAllComparableColumns, hasComparableColumn } from './compareValues';
 import { changedColumns, serverRowToLocal } from './localForm';
 import type { ConflictResolution } from './sendAgain';
@@ -79,11 +78,10 @@ export async function acceptServerRow(
     op: operation,
     reason: 'business_rule_rejection',
   });
+  if (!CLINICAL_DROP_TABLES.includes(table)) return true;
   const replaced = changedColumns(content, { ...content, ...serverRow });
-  if (changedColumnsOf(change, content).some((column) => replaced.has(column.toLowerCase()))) {
-    if (CLINICAL_DROP_TABLES.includes(table)) await markDroppedClinicalData(false);
-    else postRefusalNoticeOnce(REFUSED_CHANGE_NOTICE);
-  }
+  const isLost = changedColumnsOf(change, content).some((column) => replaced.has(column.toLowerCase()));
+  if (isLost) await markDroppedClinicalData(false);
   return true;
 }
 

@@ -45,23 +45,6 @@ describe.each(PUSH_PATHS)('two notes that were saved for one session, sent throu
     };
   }
 
-  it('is told until somebody could read it, also when the app ends as it counts as told', async () => {
-    await save('session-ready', 'x');
-    window.changeElsewhere(NOTES, window.id('session-ready-note'), LONG);
-    await window.push();
-    await window.pull();
-    const unread = "SELECT 1 FROM AppLocalVariable WHERE variable_name LIKE 'UnreadNotice:%'";
-    const { executeSql } = window.databaseService;
-    const kept: number[] = [];
-    vi.spyOn(window.databaseService, 'executeSql').mockImplementation(async (sql, params) => {
-      if (sql.includes('$.isTold') && sql.startsWith('UPDATE')) kept.push((await executeSql(unread)).length);
-      return executeSql(sql, params);
-    });
-    const { tellOfReplacedNotes } = await import('../../notes/tellOfReplacedNotes');
-    await tellOfReplacedNotes();
-    expect(kept).toEqual([1]);
-  });
-
   it.each([
     ['after a pull', true],
     ['without a pull', false],

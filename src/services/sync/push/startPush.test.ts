@@ -411,9 +411,6 @@ describe.each(PUSH_PATHS)('through the %s', (path) => {
       match: { table: 'msemr_goal', op: 'upsert' },
       do: REFUSED[path],
     });
-    const { subscribeSyncNotices } = await import('../status/syncNotices');
-    const tell = vi.fn();
-    subscribeSyncNotices(tell);
     const tries = async () => {
       const before = await window.queued();
       expect(await window.push()).toEqual({ total: 1, pushed: 0, parked: 1 });
@@ -425,14 +422,6 @@ describe.each(PUSH_PATHS)('through the %s', (path) => {
     expect([await tries(), await tries()]).toEqual([true, false]);
     retryHeldChangesNow();
     expect(await tries()).toBe(true);
-    // Another account has other changes: back in this one nobody is told again.
-    const setAttempts = (attempts: number) =>
-      window.rows('UPDATE __pending_changes SET attempts = ?', attempts);
-    await setAttempts(0);
-    await window.push();
-    await setAttempts(10);
-    await window.push();
-    expect(tell.mock.calls).toEqual([[expect.stringContaining('“Unpushed items”')]]);
   });
 
   it('sends a submitted session only after its data', async () => {

@@ -7,7 +7,6 @@ import {
   alreadySignedMessage,
   type Cosigner,
 } from '../../../shared/sessions/signatureNotices';
-import { forgetKnownNotices, keepUnreadNotice, takeUnreadNotices } from './unreadNotices';
 
 type NoticeListener = (text: string) => void;
 type DataPointListener = (observationId: string) => void;
@@ -17,14 +16,6 @@ export type DataPointChangeKind = 'excluded' | 'restored';
 export const CARE_PLAN_PERMISSION_NOTICE =
   'A care plan change, such as a target’s phase, wasn’t saved because you no longer have permission to make it. ' +
   'The target now shows what is saved on the server.';
-
-/** For a rule of the organization that names no reason. */
-export const REFUSED_CHANGE_NOTICE =
-  'A change from this device, for example to a session or a target, was not accepted by your organization’s server. ' +
-  'This device now shows what is saved there.';
-
-export const STUCK_CHANGES_NOTICE =
-  'Some changes from this device are not reaching your organization’s server. They are still saved here: see “Unpushed items” in Settings.';
 
 const log = logger.child('Notices');
 const noticeListeners = new Set<NoticeListener>();
@@ -61,28 +52,17 @@ export function postSyncNotice(text: string): void {
   else queue.push(text);
 }
 
-/** Of what the server refused: it is told again when the app was closed before anybody could read it. */
-export function postRefusalNotice(text: string): void {
-  void keepUnreadNotice(text);
-  postSyncNotice(text);
-}
-
-/** To be called when those who show notices are there. Never rejects. */
-export async function postUnreadNotices(): Promise<void> {
-  for (const text of await takeUnreadNotices()) postSyncNotice(text);
-}
-
 export function notifyCosignatureDropped(cosigner?: Cosigner | null): void {
-  postRefusalNotice(alreadyCosignedMessage(cosigner));
+  postSyncNotice(alreadyCosignedMessage(cosigner));
 }
 
 export function notifyCaregiverSignatureDropped(): void {
-  postRefusalNotice(alreadySignedMessage());
+  postSyncNotice(alreadySignedMessage());
 }
 
 /** At most once in each burst of pushes, however many changes are refused. */
 export function postRefusalNoticeOnce(text: string): void {
-  if (!toldInBurst.has(text) && !queue.includes(text)) postRefusalNotice(text);
+  if (!toldInBurst.has(text) && !queue.includes(text)) postSyncNotice(text);
   toldInBurst.add(text);
 }
 
@@ -94,14 +74,13 @@ export const resetCarePlanPermissionNotice = (): void => toldInBurst.clear();
 export function clearSyncNotices(): void {
   queue = [];
   toldInBurst.clear();
-  forgetKnownNotices();
 }
 
 // --- Data points --------------------------------------------------------------------------------
 
 export function notifyDataPointChangeRefused(observationId: string, kind: DataPointChangeKind): void {
   const change = kind === 'excluded' ? 'exclusion' : 'restore to analysis';
-  postRefusalNotice(
+  postSyncNotice(
     `This change wasn’t saved: the server didn’t accept the ${change} of a data point. ` +
       'The data point is back to how it was.',
   );

@@ -1,5 +1,5 @@
-// Tells the log which changes keep failing, and the user once they are given up. What was told before is told again as a
-// breadcrumb only, so that a queue that is stuck doesn't flood the error reports.
+// Tells the log which changes keep failing. What was told before is told again as a breadcrumb only, so that a queue that is
+// stuck doesn't flood the error reports.
 
 import { PUSH_ATTEMPT_PARK_THRESHOLD } from '../../../../config/constants';
 import type { PendingChange } from '../../../../database/base/types';
@@ -7,7 +7,6 @@ import { isParkedRetryWithheld } from '../../../../database/tables/syncedTables'
 import { dataTrace } from '../../../../ground/logger/dataTrace';
 import { logger } from '../../../../ground/logger/logger';
 import { BREADCRUMB_ONLY } from '../../../../ground/logger/logRecord';
-import { postSyncNotice, STUCK_CHANGES_NOTICE } from '../../status/syncNotices';
 import type { PushLanes } from '../order/pushLanes';
 import { isParked } from '../order/pushTables';
 import { rowKeyOf } from '../pushTypes';
@@ -19,19 +18,10 @@ type ReportKind = 'parked' | 'stuck';
 const log = logger.child('Sync');
 const lastReports = new Map<ReportKind, string>();
 let parkedBefore: ReadonlySet<string> = new Set();
-/** Of all accounts: whoever changes between them is told once. */
-const toldToUser = new Set<string>();
 
 /** For a run that finds nothing to push. */
 export function forgetFailingRowReports(): void {
   lastReports.clear();
-}
-
-function tellUser(parked: ReadonlySet<string>): void {
-  const untold = [...parked].filter((key) => !toldToUser.has(key));
-  if (untold.length === 0) return;
-  for (const key of untold) toldToUser.add(key);
-  postSyncNotice(STUCK_CHANGES_NOTICE);
 }
 
 /** Gives the number of changes that count as stuck. */
@@ -54,7 +44,6 @@ export function reportFailingRows({
   const leftParked = parked.filter((change) => !isOnSubmittedLane(change));
   const wasParked = parkedBefore;
   parkedBefore = new Set(leftParked.map(rowKeyOf));
-  tellUser(parkedBefore);
 
   const failing = attempted.filter((change) => change.attempts >= STUCK_ATTEMPTS && !isParked(change));
   const stuck = [...failing, ...leftParked];

@@ -22,7 +22,7 @@ import { markDroppedClinicalData } from '../../status/droppedClinicalData';
 import {
   notifyDataPointChangeRefused,
   notifyDataPointReverted,
-  postRefusalNotice,
+  postSyncNotice,
 } from '../../status/syncNotices';
 import type { RowPush } from '../PushContext';
 import { lostTimesNotice } from './lostTimesNotice';
@@ -69,7 +69,7 @@ export async function takeServerCopy(
       states.push(await readObservationState(tx, table, recordId));
       lostTimes = lostTimesNotice(table, local, await readRow(tx, table, recordId));
     });
-    if (lostTimes) postRefusalNotice(lostTimes);
+    if (lostTimes) postSyncNotice(lostTimes);
     const [before, after] = states;
     const undone = before && after && exclusionTransitionBetween(before, after);
     if (undone) {
