@@ -136,10 +136,6 @@ export const listTrouble = (state: SyncState): SyncTrouble => ({
   hasSyncError: state.hasSyncError || isRecordedTableMissing(),
 });
 
-/** The last sync is more than a day old. A device that has just built its database has had none yet. */
-export const isOutdated = ({ isDataStale, lastSyncTimestamp }: SyncState): boolean =>
-  isDataStale && lastSyncTimestamp !== null;
-
 function outcomeOf(status: SyncStatus): Partial<SyncState> {
   if (status === 'completed') return { hasSyncError: false, ...NO_REFUSAL };
   if (status !== 'error') return {};

@@ -105,7 +105,7 @@ async function readsOf(clinical: ClinicalDb): Promise<Record<string, Read>> {
   };
 }
 
-/** Every submitted note waits for a caregiver, as on the practice server; Home shows one number for all of them. */
+/** Every submitted note waits for a caregiver, as on the practice server, and is read with its names. */
 async function countHomeRows(clinical: ClinicalDb): Promise<{ read: number; shown: number }> {
   const unsigned = await clinical.rows<{ id: string }>(
     "SELECT id FROM kvt_encounterassignment WHERE statuscode = 'Submitted'",
@@ -138,7 +138,7 @@ async function countHomeRows(clinical: ClinicalDb): Promise<{ read: number; show
   }
   const { sessions, abcReview, caregiverSignatures } = useHomeDashboardStore.getState();
   if (!sessions || caregiverSignatures?.length !== unsigned.length) throw new Error('Home was not read');
-  return { read, shown: sessions.length + (abcReview?.length ?? 0) + 1 };
+  return { read, shown: sessions.length + (abcReview?.length ?? 0) + unsigned.length + 1 };
 }
 
 const readMonth = (clinician: string, start: Date) =>

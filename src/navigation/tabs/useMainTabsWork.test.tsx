@@ -1,21 +1,16 @@
 // @vitest-environment jsdom
 import '../../../tests/support/installedBrowserGlobals';
-import { act, renderHook } from '@testing-library/react';
+import { renderHook } from '@testing-library/react';
 import type { ReactNode } from 'react';
-import { Alert } from 'react-native';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { listedSession } from '../../../tests/support/screens/listedSession';
 import { ToastContext, type ToastRequest } from '../../components/toasts/toastContext';
 import { resetAllStores } from '../../ground/platform/StoreResetRegistry';
-import { saveStopwatchState } from '../../services/sessions/stopwatchStorage';
 import { SubmitConfirmation } from '../../services/sessions/submit/SubmitConfirmation';
 import { onlineValidationStatusService } from '../../services/sessions/validation/OnlineValidationStatusService';
 import { postSyncNotice } from '../../services/sync/status/syncNotices';
 import { syncService } from '../../services/sync/syncService';
 import { showStepChangeNotice } from '../../services/targets/steps/stepChangeNotices';
-import { serializeStopwatch, stopwatchKey } from '../../shared/time/stopwatchFormat';
 import { useAuthStore } from '../../stores/auth/useAuthStore';
-import { useSessionsStore } from '../../stores/sessions/useSessionsStore';
 import { useMainTabsWork } from './useMainTabsWork';
 
 const shown: ToastRequest[] = [];
@@ -90,30 +85,4 @@ test('runs the sync and the checks of submitted sessions for as long as the tabs
   unmount();
   expect(start.mock.calls.length).toBe(stop.mock.calls.length);
   expect(startPolling.mock.calls.length).toBe(stopPolling.mock.calls.length);
-});
-
-test('a session that was not ended is told of the next morning, and one planned beyond midnight is left alone', async () => {
-  const alert = vi.spyOn(Alert, 'alert').mockReturnValue();
-  vi.setSystemTime(new Date(2026, 2, 11, 23, 59));
-  const running = (endDate: Date) =>
-    listedSession({ startDate: new Date(2026, 2, 11, 16).toISOString(), endDate: endDate.toISOString() });
-  const tellsAfterMidnight = async (endDate: Date) => {
-    useSessionsStore.setState({ inProgressSession: running(endDate) });
-    const { unmount } = renderHook(useMainTabsWork, { wrapper });
-    await act(() => vi.advanceTimersByTimeAsync(120_000));
-    unmount();
-    vi.setSystemTime(new Date(2026, 2, 11, 23, 59));
-    return alert.mock.calls.splice(0).map(([, message]) => message);
-  };
-  const told = /^Your session on Wednesday, March 11 was not ended.*another one\.$/;
-  expect(await tellsAfterMidnight(new Date(2026, 2, 11, 17))).toEqual([expect.stringMatching(told)]);
-  expect(await tellsAfterMidnight(new Date(2026, 2, 12, 1))).toEqual([]);
-  await saveStopwatchState(
-    stopwatchKey(listedSession({}).id, 'target'),
-    serializeStopwatch('running', 1_000),
-  );
-  expect(await tellsAfterMidnight(new Date(2026, 2, 11, 17))).toEqual([
-    expect.stringMatching(/correct the time that it records/),
-  ]);
-  useSessionsStore.setState({ inProgressSession: null });
 });

@@ -13,7 +13,6 @@ import { storeLeftSubmitSignatures } from '../../services/signing/submitWithSign
 import { syncService } from '../../services/sync/syncService';
 import { useSessionsStore } from '../../stores/sessions/useSessionsStore';
 import { showNotices } from './showNotices';
-import { useForgottenSession } from './useForgottenSession';
 
 const SYNC_ENDS: ReadonlySet<string> = new Set(['completed', 'error', 'pendingRetry']);
 
@@ -28,7 +27,6 @@ export function useMainTabsWork(): void {
   useEffect(runPeriodicSync, []);
   useEffect(followValidation, []);
   useEffect(() => showNotices(toast), [toast]);
-  useForgottenSession();
 }
 
 function runPeriodicSync(): (() => void) | undefined {

@@ -78,12 +78,6 @@ export const SESSION_LIST_SQL = `
   LEFT JOIN contact pr ON pr.id ${inAnyCaseSql('ea.kvt_encounterpractitioner_id')} ${HS_SVC_JOIN}
   WHERE c.id IS NOT NULL`;
 
-/** It has begun, and the organisation waits for its data, note or signature. */
-export const IS_NOT_HANDED_IN_SQL = sqlLowerIn(
-  'ea.statuscode',
-  withOptionSetCodes(SESSION_STATUS_CODES, ['InProgress', 'Incomplete', 'ReadytoSubmit']),
-);
-
 /**
  * A session belongs to the period in which it starts, also when it ends after midnight. The first two of the four values
  * let an index serve; see `sqlDayRangeParams`.

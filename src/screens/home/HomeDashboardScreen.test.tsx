@@ -52,35 +52,37 @@ it('follows what is done with sessions on other screens: their number stands on 
   expect(followSessions).toHaveBeenCalledOnce();
 });
 
-it('calls nobody done whose session waits to be validated, and signed then', async () => {
-  const [status, validationStatus] = ['pending-validation', 'Pending'] as const;
-  const read = { abcReview: [], supervisorSignatures: [], caregiverSignatures: [] };
-  const sessions = [listedSession({ status, validationStatus })];
-  useHomeDashboardStore.setState({ load: async () => undefined, ...read, sessions });
-  await renderHome();
-  const text = () => screen.getByTestId('home-empty').textContent;
-  expect(text()).toContain('1 session can be signed once validated.');
-  act(() => useHomeDashboardStore.setState({ sessions: [] }));
-  expect(text()).toContain("You're all caught up");
-});
-
 it('calls nobody done while sessions are missing here', async () => {
   const read = { sessions: [], abcReview: [], supervisorSignatures: [], caregiverSignatures: [] };
   useHomeDashboardStore.setState({ load: async () => undefined, ...read });
   await renderHome();
-  const empty = screen.getByTestId('home-empty');
+  const empty = () => screen.queryByText("You're all caught up");
+  expect(empty()).not.toBeNull();
   const history = { fromDateIso: '2000-01-01', tableCounts: {}, monthsUpTo: 1 };
   preferencesStorage.setObject(backdatedSyncCheckpointKey(), history);
   act(() => useSyncStore.setState({ status: 'pullingChanges' }));
-  expect(empty.textContent).toContain('Earlier sessions are still being downloaded.');
+  expect(empty()).toBeNull();
   await preferencesStorage.removeAsync(backdatedSyncCheckpointKey());
   act(() => useSyncStore.setState({ status: 'idle' }));
-  expect(empty.textContent).toContain("You're all caught up");
+  expect(empty()).not.toBeNull();
 
   await oweFullRepull([{ table: 'kvt_encounterassignment', awaitedColumn: null }]);
   act(() => useSyncStore.setState({ status: 'completed' }));
   screen.getByText('Your dashboard may be incomplete');
   await clearOwedRepull('kvt_encounterassignment');
+});
+
+it('names the day of a running session that began on an earlier one', async () => {
+  const running = (startDate: Date) =>
+    useHomeDashboardStore.setState({
+      load: async () => undefined,
+      sessions: [listedSession({ status: 'in-progress', startDate: startDate.toISOString() })],
+    });
+  running(new Date());
+  await renderHome();
+  expect(screen.queryByText(/ at /)).toBeNull();
+  act(() => running(new Date(2026, 2, 11, 16)));
+  screen.getByText(/Started Wednesday, Mar 11 at 4:00 PM/);
 });
 
 it('lets the clock of a running session rest while another screen lies above', async () => {

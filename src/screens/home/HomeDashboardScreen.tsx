@@ -6,7 +6,6 @@ import { ScrollView, StyleSheet, View } from 'react-native';
 import { useShallow } from 'zustand/react/shallow';
 import { DesktopPageToolbar } from '../../components/headers/DesktopPageToolbar';
 import { HeaderActionButton } from '../../components/headers/HeaderActionButton';
-import { useConnectivity } from '../../components/hooks/useConnectivity';
 import { useOnForeground } from '../../components/hooks/useOnForeground';
 import { useOnSessionsChanged } from '../../components/hooks/useOnSessionsChanged';
 import { usePalette } from '../../components/hooks/usePalette';
@@ -21,7 +20,7 @@ import { CARE_PLAN_PERMISSION_NOTICE, observeSyncNotices } from '../../services/
 import { useSupportSessionStore } from '../../stores/auth/useSupportSessionStore';
 import { useHomeDashboardStore } from '../../stores/home/useHomeDashboardStore';
 import { resendVerificationShown } from '../../stores/syncMessages';
-import { isOutdated, listTrouble, useSyncStore } from '../../stores/useSyncStore';
+import { listTrouble, useSyncStore } from '../../stores/useSyncStore';
 import { HomeGreeting, HomeTopInset } from './HomeGreeting';
 import { HomeSkeleton } from './HomeSkeleton';
 import { loadWhileInFront } from './loadWhileInFront';
@@ -29,7 +28,7 @@ import { HomeNoticeBanner, HomeNoticeCard } from './notices/HomeNoticeCard';
 import { chooseBanner, chooseMainState, type HomeMainState, type HomeNotice } from './notices/homeNotices';
 import { useNoticeActions } from './notices/useNoticeActions';
 import { TodaySessionCard } from './today/TodaySessionCard';
-import { homeTodoTotal, isBeingValidated } from './todos/buildHomeTodoGroups';
+import { homeTodoTotal } from './todos/buildHomeTodoGroups';
 import { HomeTodoList, type HomeTodoListProps } from './todos/HomeTodoList';
 import { NO_SESSIONS, useHomeTodoGroups } from './todos/useHomeTodoGroups';
 import { useHomeNavigation } from './useHomeNavigation';
@@ -42,7 +41,7 @@ export function HomeDashboardScreen() {
   useSeriesResults();
   const navigation = useNavigation<Navigation>();
   const { openSession } = useHomeNavigation();
-  const { sessions, todos, total, validatingCount, mainState, banner } = useHomeSituation();
+  const { sessions, todos, total, mainState, banner } = useHomeSituation();
   const actions = useNoticeActions();
   const { refreshControl, refreshAction } = usePullToRefresh(load);
   const isDesktop = useIsDesktop();
@@ -77,7 +76,6 @@ export function HomeDashboardScreen() {
           state={mainState}
           todos={todos}
           total={total}
-          validatingCount={validatingCount}
           noticeProps={noticeProps}
           onOpen={(sectionKey) => navigation.navigate('HomeSectionList', { sectionKey })}
         />
@@ -103,28 +101,16 @@ function useHomeSituation() {
   // When the caregivers' queue was read isn't shown here.
   const home = useHomeDashboardStore(useShallow(({ caregiverSignaturesReadAt: _, ...shown }) => shown));
   const sync = useSyncStore(useShallow(listTrouble));
-  const isOffline = !useConnectivity();
-  const isDataOutdated = useSyncStore(isOutdated);
-  const isSyncing = useSyncStore((state) => isOutdated(state) && state.syncInFlight);
   const isSupportSession = useSupportSessionStore((state) => state.sessionId !== null);
   const todos = useHomeTodoGroups(home.sessions ?? NO_SESSIONS);
   const total = homeTodoTotal(todos);
   const { pullRefusal, pullRefusalLinkSent } = sync;
   const resendShown = resendVerificationShown(pullRefusal, pullRefusalLinkSent, isSupportSession);
-  const situation = {
-    ...home,
-    ...sync,
-    resendShown,
-    isOffline,
-    isOutdated: isDataOutdated,
-    isSyncing,
-    todoTotal: total,
-  };
+  const situation = { ...home, ...sync, resendShown, todoTotal: total };
   return {
     sessions: home.sessions,
     todos,
     total,
-    validatingCount: home.sessions?.filter(isBeingValidated).length ?? 0,
     mainState: chooseMainState(situation),
     banner: chooseBanner(situation),
   };

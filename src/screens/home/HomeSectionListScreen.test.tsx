@@ -1,29 +1,27 @@
 // @vitest-environment jsdom
 import '../../../tests/support/installedBrowserGlobals';
 import { NavigationContainer } from '@react-navigation/native';
-import { act, fireEvent, screen } from '@testing-library/react';
+import { fireEvent, screen } from '@testing-library/react';
 import { expect, it, vi } from 'vitest';
 import { createPlainStack } from '../../../tests/support/screens/plainStack';
 import { renderScreen } from '../../../tests/support/screens/renderScreen';
-import * as sessionNames from '../../queries/sessions/sessionNames';
 import type { SignatureQueueRow } from '../../stores/home/HomeDashboardState';
 import { useHomeDashboardStore } from '../../stores/home/useHomeDashboardStore';
 import { HomeSectionListScreen } from './HomeSectionListScreen';
 
 const waiting = (number: number): SignatureQueueRow => ({
-  encounterServiceId: `SESSION-${number}`,
+  encounterServiceId: `session-${number}`,
   providerId: '',
   sessionStart: null,
   submittedOn: null,
   noteVersion: '1',
+  patientName: 'Mia Stone',
+  providerName: null,
+  serviceName: null,
   refusalCode: null,
 });
-const names = { patientName: 'Mia Stone', providerName: null, serviceName: null };
 
-it('draws a list of thousands bit by bit as it is scrolled, and reads only the names that it draws', async () => {
-  const readNames = vi
-    .spyOn(sessionNames, 'readSessionNames')
-    .mockImplementation(async (ids) => new Map(ids.map((id) => [id.toLowerCase(), names])));
+it('draws a list of thousands bit by bit as it is scrolled', async () => {
   useHomeDashboardStore.setState({
     load: vi.fn(),
     sessions: [],
@@ -39,18 +37,12 @@ it('draws a list of thousands bit by bit as it is scrolled, and reads only the n
       </Stack.Navigator>
     </NavigationContainer>,
   );
-  const drawnAndRead = () => [screen.queryAllByText('Mia Stone').length, readNames.mock.lastCall?.[0].length];
-  await vi.waitFor(() => expect(drawnAndRead()).toEqual([100, 100]));
+  const drawn = () => screen.getAllByText('Mia Stone').length;
+  expect(drawn()).toBe(100);
   screen.getByText('3000');
   const list = screen.getByTestId('home-section-list-scroll');
   Object.defineProperties(list, { scrollHeight: { value: 6500 }, offsetHeight: { value: 800 } });
   list.scrollTop = 5500;
   fireEvent.scroll(list);
-  await vi.waitFor(() => expect(drawnAndRead()).toEqual([200, 200]));
-
-  // One is signed: the others stay as they are while the names are read again.
-  act(() => useHomeDashboardStore.getState().removeCaregiverSignature('session-0'));
-  screen.getByText('2999');
-  expect(drawnAndRead()[0]).toBeGreaterThanOrEqual(199);
-  expect(screen.queryByText('Client not on this device')).toBeNull();
+  expect(drawn()).toBe(200);
 });

@@ -25,7 +25,6 @@ import { todoRowSubtitleWithProviders, withTimesOfLikeRows } from './todos/homeT
 import { TodoListRow, TodoSubgroupHeading } from './todos/TodoListRow';
 import { NO_SESSIONS, useHomeTodoGroups } from './todos/useHomeTodoGroups';
 import { useHomeNavigation } from './useHomeNavigation';
-import { useNamedRows } from './useNamedRows';
 import { type ProvidersBySession, useOverlappingProviders } from './useOverlappingProviders';
 
 const MINUTE_MS = 60_000;
@@ -127,16 +126,15 @@ function Subgroup({ sectionKey, subgroup, rows, providers }: SubgroupProps) {
   const { key, title, alert } = subgroup;
   const { openTarget } = useHomeNavigation();
   const open = useCallback((row: HomeTodoRow) => openTarget(row.open), [openTarget]);
-  const named = useNamedRows(rows);
   const shown = useMemo(
     () =>
       withTimesOfLikeRows(
-        named.map((row) => {
+        rows.map((row) => {
           const names = sessionIdOf(row).flatMap((id) => providers.get(id) ?? []);
           return names.length > 0 ? { ...row, subtitle: todoRowSubtitleWithProviders(row, names) } : row;
         }),
       ),
-    [named, providers],
+    [rows, providers],
   );
   return (
     <View testID={`home-section-list-${sectionKey}-${key}`}>

@@ -255,9 +255,6 @@ describe('what stands in the place of the to-dos', () => {
     pullRefusalEmail: null,
     pullRefusalLinkSent: true,
     resendShown: false,
-    isOffline: false,
-    isOutdated: false,
-    isSyncing: false,
     todoTotal: 0,
   };
   test.each<[string, Partial<HomeSituation>]>([
@@ -267,9 +264,6 @@ describe('what stands in the place of the to-dos', () => {
     ['home-sync-failed', { hasSyncError: true, abcReview: null }],
     ['home-access-denied', { hasSyncError: true, pullRefusal: 'noAccess' }],
     ['home-wrong-identity', { hasSyncError: true, pullRefusal: 'wrongIdentity' }],
-    // As on a Monday without a connection: nobody knows what has come since.
-    ['home-outdated', { isOutdated: true, supervisorSignatures: null }],
-    ['pending', { isOutdated: true, isSyncing: true }],
     ['home-review-unreadable', { abcReview: null }],
     ['pending', { supervisorSignatures: null, caregiverSignaturesUnreadable: true }],
     ['home-signatures-unreadable', { caregiverSignatures: null, caregiverSignaturesUnreadable: true }],
@@ -280,21 +274,6 @@ describe('what stands in the place of the to-dos', () => {
   ])('%s', (expected, change) => {
     const state = chooseMainState({ ...read, ...change });
     expect(typeof state === 'string' ? state : state.testID).toBe(expected);
-  });
-
-  it('claims nothing about notes to sign that could not be checked either', () => {
-    const unread = { supervisorSignatures: null, supervisorSignaturesUnreadable: true };
-    expect(chooseMainState({ ...read, abcReview: null, ...unread })).toMatchObject({
-      testID: 'home-review-unreadable',
-      body: 'The notes awaiting your signature couldn’t be checked either.',
-    });
-  });
-
-  it('calls nothing up to date without a connection', () => {
-    const unread = { ...read, supervisorSignaturesUnreadable: true };
-    const bodyOf = (home: HomeSituation) => Object(chooseMainState(home)).body;
-    expect(bodyOf(unread)).toMatch(/up to date/);
-    expect(bodyOf({ ...unread, isOffline: true })).toMatch(/^You’re offline/);
   });
 
   it('is a banner while there are to-dos, for what only the user can mend', () => {

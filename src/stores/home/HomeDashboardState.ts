@@ -6,10 +6,10 @@ import type { Session } from '../../services/sessions/list/Session';
 import type { SignatureRequest } from '../../services/signing/supervisorSignatureService';
 
 /**
- * A submitted note that waits for a signature, with what this device knows of it. The store keeps it without names: only a
- * list that shows it reads them. They are null when the session's learner is not on this device.
+ * A submitted note that waits for a signature, with what this device knows of it. The names are null when the session's
+ * learner is not on this device.
  */
-export interface SignatureQueueRow extends SignatureRequest, Partial<SessionNames> {
+export interface SignatureQueueRow extends SignatureRequest, SessionNames {
   /** Only of a note to co-sign. */
   readonly supervisorId?: string;
   /** Why the last signature given on this device was not accepted. */

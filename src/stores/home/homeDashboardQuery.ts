@@ -9,7 +9,7 @@ import type { ListedSession, Session } from '../../services/sessions/list/Sessio
 import { isListableSession, toSession } from '../../services/sessions/list/toSession';
 import type { SessionStatus } from '../../shared/sessions/sessionStatusTypes';
 import { isoToSqlDateTime, sqlNormalizedDateTimeExpr } from '../../shared/time/dates';
-import { loadMyOpenSessionsBefore, loadMySessionsInRange } from '../sessions/useSessionsStore';
+import { loadMySessionsInRange } from '../sessions/useSessionsStore';
 
 const DAYS_SHOWN = 30;
 /** Nobody works in these. */
@@ -17,16 +17,11 @@ const NOT_HELD: readonly SessionStatus[] = ['canceled', 'draft', 'inactive'];
 
 const log = logger.child('HomeDashboardQuery');
 
-/** Null when they can't be read. Earlier ones stay until they are handed in. */
+/** Null when they can't be read. */
 export async function loadHomeSessions(): Promise<Session[] | null> {
   const now = new Date();
-  const start = startOfDay(subDays(now, DAYS_SHOWN));
   try {
-    const [earlier, recent] = await Promise.all([
-      loadMyOpenSessionsBefore(start),
-      loadMySessionsInRange(start, endOfDay(now)),
-    ]);
-    return earlier && recent && [...earlier, ...recent];
+    return await loadMySessionsInRange(startOfDay(subDays(now, DAYS_SHOWN)), endOfDay(now));
   } catch (error) {
     log.note('Home dashboard session load failed:', error);
     return null;

@@ -1,5 +1,5 @@
 // The two queues of notes that wait for a signature: as the platform lists them, without those that were signed on this
-// device already, and with the refusals that only this device knows.
+// device already, and with the names and refusals that only this device knows.
 import { databaseService } from '../../database/databaseService';
 import { logger } from '../../ground/logger/logger';
 import {
@@ -22,6 +22,7 @@ import {
 } from '../../services/signing/supervisorSignatureService';
 import { useAuthStore } from '../auth/useAuthStore';
 import type { SignatureQueue } from './HomeDashboardState';
+import { lookupSignatureQueueNames } from './lookupSignatureQueueNames';
 
 /** The server can't tell for the moment. */
 export interface UnavailableQueue {
@@ -79,7 +80,7 @@ async function describe(
 ): Promise<SignatureQueue> {
   if (requests.length === 0) return [];
   const ids = [...new Set(requests.map(({ encounterServiceId }) => encounterServiceId.toLowerCase()))];
-  const refusals = await listRefusedSignatures();
+  const [namesOf, refusals] = await Promise.all([lookupSignatureQueueNames(ids), listRefusedSignatures()]);
   const codes = new Map<string, string | null>();
   for (const refused of refusals.filter(isOfQueue)) {
     const sessionId = refused.encounterAssignmentId.toLowerCase();
@@ -90,6 +91,7 @@ async function describe(
   }
   return requests.map((request) => ({
     ...request,
+    ...namesOf(request.encounterServiceId),
     refusalCode: codes.get(request.encounterServiceId.toLowerCase()) || null,
   }));
 }

@@ -1,4 +1,4 @@
-import { addHours, subDays, subMonths } from 'date-fns';
+import { addHours } from 'date-fns';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { setUpClinicalDb } from '../../../tests/support/database/clinicalDb';
 import { databaseService } from '../../database/databaseService';
@@ -14,7 +14,6 @@ import { useAuthStore } from '../auth/useAuthStore';
 import { useSessionsStore } from '../sessions/useSessionsStore';
 import { CAREGIVER_QUEUE_OFF, SUPERVISOR_QUEUE_OFF } from './HomeDashboardState';
 import { loadOverlappingProviders } from './homeDashboardQuery';
-import { lookupSignatureQueueNames } from './lookupSignatureQueueNames';
 import { useHomeDashboardStore } from './useHomeDashboardStore';
 
 const clinical = setUpClinicalDb();
@@ -80,25 +79,6 @@ it('reads the last 30 days up to tonight, and keeps what it has when a read fail
   expect(store().sessions).toHaveLength(ids.length);
 });
 
-it('keeps older sessions until they are handed in: their data would never get a note', async () => {
-  const begin = (name: string, statuscode: string, monthsAgo = 2) =>
-    databaseService.updateRecordFields('kvt_encounterassignment', clinical.id(name), {
-      statuscode,
-      kvt_periodstart: subMonths(new Date(), monthsAgo).toISOString(),
-    });
-  await begin('session-incomplete', 'Incomplete');
-  await begin('session-ready', 'Submitted');
-  await begin('session-today-1300', 'Scheduled');
-  // No sync would say that it was canceled.
-  await begin('session-week-1', 'Incomplete', 7);
-  await store().load();
-  const shownBefore = subDays(new Date(), 31).toISOString();
-  const old = store().sessions?.filter(({ startDate }) => startDate < shownBefore);
-  expect(old?.map(({ id, status }) => [id, status])).toEqual([
-    [clinical.id('session-incomplete'), 'incomplete'],
-  ]);
-});
-
 it('follows what is done with a session, without asking the server, and reads nothing twice', async () => {
   await Promise.all([store().load(), useSessionsStore.getState().loadSessions()]);
   fetchCaregiver.mockClear();
@@ -133,7 +113,7 @@ it('asks the server for no queue that is switched off, and for none during a cha
 });
 
 describe('notes to co-sign', () => {
-  it('leave when they are signed here, until the signature is refused', async () => {
+  it('come with their names, and leave when they are signed here, until the signature is refused', async () => {
     clinical.signIn('supervisor');
     useAuthStore.setState({ userId: clinical.id('supervisor') });
     const session = clinical.id('session-submitted');
@@ -142,10 +122,13 @@ describe('notes to co-sign', () => {
       { ...request('session-submitted'), encounterServiceId: 'ELSEWHERE' },
     ]);
     await store().load();
-    expect(store().supervisorSignatures).toMatchObject([{ refusalCode: null }, { refusalCode: null }]);
-    const namesOf = await lookupSignatureQueueNames([session.toUpperCase(), 'ELSEWHERE']);
-    expect([session.toUpperCase(), 'ELSEWHERE'].map(namesOf)).toEqual([
-      { patientName: 'Mia Stone', providerName: 'Ada Moss', serviceName: 'Direct Treatment' },
+    expect(store().supervisorSignatures).toMatchObject([
+      {
+        patientName: 'Mia Stone',
+        providerName: 'Ada Moss',
+        serviceName: 'Direct Treatment',
+        refusalCode: null,
+      },
       { patientName: null, providerName: null, serviceName: null },
     ]);
 
@@ -189,7 +172,7 @@ describe('notes to co-sign', () => {
   });
 });
 
-it('reads no more from the database when more notes wait: the home screen only counts them', async () => {
+it('reads one row more for each note that waits: its names', async () => {
   const reading = vi.spyOn(databaseService, 'executeSql');
   const rowsRead = async (waiting: string[]) => {
     reading.mockClear();
@@ -200,7 +183,7 @@ it('reads no more from the database when more notes wait: the home screen only c
     return answers.flat().length;
   };
   const withNone = await rowsRead([]);
-  expect(await rowsRead(['session-submitted', 'session-ready', 'session-incomplete'])).toBe(withNone);
+  expect(await rowsRead(['session-submitted', 'session-ready', 'session-incomplete'])).toBe(withNone + 3);
   reading.mockRestore();
 });
 

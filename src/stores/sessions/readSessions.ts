@@ -1,21 +1,15 @@
 // Reads single sessions and lists of sessions for screens that don't show the calendar's own list.
 
-import { subMilliseconds } from 'date-fns';
 import type { SqlValue } from '../../database/base/types';
 import { databaseService } from '../../database/databaseService';
 import { logger } from '../../ground/logger/logger';
-import {
-  IS_NOT_HANDED_IN_SQL,
-  OF_PRACTITIONER_SQL,
-  PERIOD_RANGE_SQL,
-} from '../../queries/sessions/sessionListSql';
+import { OF_PRACTITIONER_SQL, PERIOD_RANGE_SQL } from '../../queries/sessions/sessionListSql';
 import { explainMissingSession } from '../../services/sessions/list/explainMissingSession';
 import { readSessionRows } from '../../services/sessions/list/readSessionRows';
 import { getViewRange } from '../../services/sessions/list/sessionPeriods';
 import { isHiddenDraftSession, isListableSession, toSession } from '../../services/sessions/list/toSession';
 import { applyStatusPipeline } from '../../services/sessions/status/applyStatusPipeline';
 import type { StatusPipelineOptions } from '../../services/sessions/status/runStatusPipeline';
-import { startOfSyncedMonths } from '../../services/sync/pull/requests/pullScope';
 import { sqlDayRangeParams } from '../../shared/time/dates';
 import { useAuthStore } from '../auth/useAuthStore';
 import type { ListedSession, Session, SessionsStore, SessionsViewMode } from './SessionsState';
@@ -75,15 +69,6 @@ export async function readMySessionsInRange(
   const { userId } = useAuthStore.getState();
   if (!databaseService.isReady() || !userId) return null;
   return readPeriod(store, OF_PRACTITIONER_SQL, userId, start, end, { statusesOnly: true });
-}
-
-export async function readMyOpenSessionsBefore(store: SessionsStore, day: Date): Promise<Session[] | null> {
-  const { userId } = useAuthStore.getState();
-  if (!databaseService.isReady() || !userId) return null;
-  const condition = `${OF_PRACTITIONER_SQL} AND ${IS_NOT_HANDED_IN_SQL}`;
-  // One that was submitted elsewhere, or canceled, would stay open here for ever.
-  const start = startOfSyncedMonths();
-  return readPeriod(store, condition, userId, start, subMilliseconds(day, 1), { statusesOnly: true });
 }
 
 async function readPeriod(

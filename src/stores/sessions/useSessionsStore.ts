@@ -13,12 +13,7 @@ import { autoSyncUnsyncedNotice, followSyncStatus } from './hiddenSessions';
 import { loadInProgressSession } from './loadInProgressSession';
 import { loadSessions } from './loadSessions';
 import { markReadyToSubmit } from './markReadyToSubmit';
-import {
-  fetchSessionById,
-  fetchSessionsForPatient,
-  readMyOpenSessionsBefore,
-  readMySessionsInRange,
-} from './readSessions';
+import { fetchSessionById, fetchSessionsForPatient, readMySessionsInRange } from './readSessions';
 import { reloadIfCorrected } from './recheckDeclined';
 import { refreshSessionStatus } from './refreshSessionStatus';
 import {
@@ -108,10 +103,6 @@ export const useSessionsStore = create<SessionsState>()((_set, _get, store) => (
  */
 export const loadMySessionsInRange = (start: Date, end: Date): Promise<Session[] | null> =>
   readMySessionsInRange(useSessionsStore, start, end);
-
-/** As `loadMySessionsInRange`, those from before the day that have begun and aren't handed in yet. */
-export const loadMyOpenSessionsBefore = (day: Date): Promise<Session[] | null> =>
-  readMyOpenSessionsBefore(useSessionsStore, day);
 
 async function followLandedSync(): Promise<void> {
   const { sessions, loadSessions: load, loadInProgressSession: loadRunning } = useSessionsStore.getState();

@@ -20,8 +20,6 @@ export interface HomeNotice {
 }
 
 const RETRY = { tone: 'error', label: 'Try again', action: 'retry' } as const;
-const SIGNATURES_UNREADABLE_TOO = 'The notes awaiting your signature couldn’t be checked either.';
-const CHECKED_ONCE_ONLINE = 'You’re offline. They are checked once the connection is back.';
 const REST_IS_UP_TO_DATE = 'Everything else on your dashboard is up to date.';
 
 export const SYNC_FAILED_NOTICE: HomeNotice = {
@@ -30,12 +28,6 @@ export const SYNC_FAILED_NOTICE: HomeNotice = {
   icon: 'cloud-offline-outline',
   title: 'Your dashboard may be incomplete',
   body: 'The last sync didn’t finish, so sessions may be missing.',
-};
-/** No sync has failed: without a connection none was even tried. */
-const OUTDATED_NOTICE: HomeNotice = {
-  ...SYNC_FAILED_NOTICE,
-  testID: 'home-outdated',
-  body: 'This device hasn’t synced for more than a day, so sessions may be missing. Check your internet connection and try again.',
 };
 export const DASHBOARD_UNREADABLE_NOTICE: HomeNotice = {
   ...RETRY,
@@ -100,9 +92,6 @@ export function syncRefusalNotice(
 
 export interface HomeSituation extends Omit<HomeDashboardFields, 'caregiverSignaturesReadAt'>, SyncTrouble {
   readonly resendShown: boolean;
-  readonly isOffline: boolean;
-  readonly isOutdated: boolean;
-  readonly isSyncing: boolean;
   readonly todoTotal: number;
 }
 
@@ -114,25 +103,13 @@ export function chooseMainState(home: HomeSituation): HomeMainState {
   if (home.sessions === null) return home.unreadable ? DASHBOARD_UNREADABLE_NOTICE : 'pending';
   if (home.todoTotal > 0) return 'todos';
   if (home.hasSyncError) return refusalNotice(home) ?? SYNC_FAILED_NOTICE;
-  if (home.isOutdated) return home.isSyncing ? 'pending' : OUTDATED_NOTICE;
   // What was read before may be outdated: nobody can say that nothing is left to do.
   if (home.unreadable) return DASHBOARD_UNREADABLE_NOTICE;
-  const queues = [
-    { rows: home.supervisorSignatures, isUnreadable: home.supervisorSignaturesUnreadable },
-    { rows: home.caregiverSignatures, isUnreadable: home.caregiverSignaturesUnreadable },
-  ];
-  const unknown = queues.find(({ rows, isUnreadable }) => rows === null || isUnreadable);
-  if (unknown && !unknown.isUnreadable) return 'pending';
-  if (home.abcReview === null) {
-    return unknown
-      ? { ...REVIEW_UNREADABLE_NOTICE, body: SIGNATURES_UNREADABLE_TOO }
-      : REVIEW_UNREADABLE_NOTICE;
-  }
-  if (unknown) {
-    return home.isOffline
-      ? { ...SIGNATURES_UNREADABLE_NOTICE, body: CHECKED_ONCE_ONLINE }
-      : SIGNATURES_UNREADABLE_NOTICE;
-  }
+  if (home.abcReview === null) return REVIEW_UNREADABLE_NOTICE;
+  if (home.supervisorSignaturesUnreadable) return SIGNATURES_UNREADABLE_NOTICE;
+  if (home.supervisorSignatures === null) return 'pending';
+  if (home.caregiverSignaturesUnreadable) return SIGNATURES_UNREADABLE_NOTICE;
+  if (home.caregiverSignatures === null) return 'pending';
   return 'caughtUp';
 }
 

@@ -7,7 +7,7 @@ import { logger } from '../../../ground/logger/logger';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { useHomeDashboardStore } from '../../../stores/home/useHomeDashboardStore';
 import { canSyncHelp } from '../../../stores/syncMessages';
-import { isOutdated, listTrouble, type SyncState, useSyncStore } from '../../../stores/useSyncStore';
+import { listTrouble, type SyncState, useSyncStore } from '../../../stores/useSyncStore';
 import type { HomeNotice } from './homeNotices';
 
 export interface NoticeActions {
@@ -49,7 +49,7 @@ export function useNoticeActions(): NoticeActions {
 }
 
 const syncsFirst = (sync: SyncState): boolean =>
-  (listTrouble(sync).hasSyncError || isOutdated(sync)) && canSyncHelp(sync.pullRefusal);
+  listTrouble(sync).hasSyncError && canSyncHelp(sync.pullRefusal);
 
 /** The text for the user when the owner is not back. */
 async function restoreOwner(): Promise<string | null> {

@@ -1,5 +1,5 @@
 // What the card says about its session: how it stands in time, with whom and where, and the way to open it.
-import { parseISO } from 'date-fns';
+import { isToday, parseISO } from 'date-fns';
 import { useMemo } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { Touchable } from '../../../components/buttons/Touchable';
@@ -7,7 +7,7 @@ import { usePalette } from '../../../components/hooks/usePalette';
 import { Icon } from '../../../components/icons/Icon';
 import { useNarrowColumnStyle } from '../../../components/page/layoutHooks';
 import { setAriaDescription } from '../../../components/page/setAriaDescription';
-import { formatTime } from '../../../ground/dates/formatDates';
+import { formatDayAndTime, formatTime } from '../../../ground/dates/formatDates';
 import { borderRadius, spacing, typography } from '../../../ground/theme/themeTokens';
 import type { Session } from '../../../services/sessions/list/Session';
 import { sessionServiceName } from '../../../shared/sessions/sessionServiceName';
@@ -53,7 +53,8 @@ export function TodaySessionDetails({ session, state, now, onOpenSession }: Toda
 }
 
 function timesOf({ startDate, endDate, actualStartTime }: Session, isRunning: boolean): string {
-  if (isRunning) return `Started ${formatTime(actualStartTime ?? startDate)}`;
+  const start = actualStartTime ?? startDate;
+  if (isRunning) return `Started ${isToday(parseISO(start)) ? formatTime(start) : formatDayAndTime(start)}`;
   return `${formatTime(startDate)}${endDate ? ` – ${formatTime(endDate)}` : ''}`;
 }
 

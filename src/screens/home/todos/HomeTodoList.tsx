@@ -16,14 +16,11 @@ import {
 } from '../../../ground/theme/themeTokens';
 import { readHistoryBounds } from '../../../services/sync/backfill/historyBounds';
 import type { HomeTodoFact, HomeTodoGroup, HomeTodoGroupKey } from './HomeTodoGroup';
-import { countLabel } from './homeTodoRows';
 
 export interface HomeTodoListProps {
   readonly todos: readonly HomeTodoGroup[];
   readonly total: number;
   readonly caughtUp: boolean;
-  /** Sessions that can be signed once the server has validated them. */
-  readonly validatingCount: number;
   readonly onOpen: (key: HomeTodoGroupKey) => void;
 }
 
@@ -36,9 +33,12 @@ const TONE_COLORS: Readonly<Record<HomeTodoGroup['tone'], keyof ThemePalette>> =
   orange: 'warningTextStrong',
 };
 
-export function HomeTodoList({ todos, total, caughtUp, validatingCount, onOpen }: HomeTodoListProps) {
+export function HomeTodoList({ todos, total, caughtUp, onOpen }: HomeTodoListProps) {
   const palette = usePalette();
+  const isHistoryComing = useShownSync(() => readHistoryBounds().downloading);
   const shown = caughtUp ? [] : todos.filter(({ count }) => count > 0);
+  // Nobody can say yet whether earlier sessions have something to do.
+  if (shown.length === 0 && isHistoryComing) return null;
   return (
     <View testID="home-todos">
       <View style={styles.heading}>
@@ -55,34 +55,16 @@ export function HomeTodoList({ todos, total, caughtUp, validatingCount, onOpen }
       </View>
       <GroupedList separatorInset={spacing.md + TILE_SIZE + spacing.smd}>
         {shown.length === 0 ? (
-          <NothingToDo validatingCount={validatingCount} />
+          <View testID="home-empty" style={styles.row}>
+            <Icon name="checkmark-done" size={22} color={palette.success} />
+            <Text style={[typography.body, styles.texts, { color: palette.text }]}>You're all caught up</Text>
+          </View>
         ) : (
           shown.map((group) => (
             <TodoGroupRow key={group.key} group={group} onPress={() => onOpen(group.key)} />
           ))
         )}
       </GroupedList>
-    </View>
-  );
-}
-
-function NothingToDo({ validatingCount }: Pick<HomeTodoListProps, 'validatingCount'>) {
-  const palette = usePalette();
-  const isHistoryComing = useShownSync(() => readHistoryBounds().downloading);
-  const isDone = validatingCount === 0 && !isHistoryComing;
-  const waiting = isHistoryComing
-    ? 'Nothing to do so far. Earlier sessions are still being downloaded.'
-    : `Nothing to do right now. ${countLabel(validatingCount, 'session')} can be signed once validated.`;
-  return (
-    <View testID="home-empty" style={styles.row}>
-      <Icon
-        name={isDone ? 'checkmark-done' : 'time-outline'}
-        size={22}
-        color={isDone ? palette.success : palette.textSecondary}
-      />
-      <Text style={[typography.body, styles.texts, { color: palette.text }]}>
-        {isDone ? "You're all caught up" : waiting}
-      </Text>
     </View>
   );
 }

@@ -40,7 +40,7 @@ export function buildHomeTodoGroups(sources: HomeTodoSources): HomeTodoGroup[] {
 }
 
 /** Complete, and nobody can sign it before the server has decided. */
-export const isBeingValidated = (session: Session): boolean =>
+const isBeingValidated = (session: Session): boolean =>
   Boolean(session.validationStatus) &&
   isAwaitingValidation(resolveDisplayStatus(session), session.validationStatus);
 

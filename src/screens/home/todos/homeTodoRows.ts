@@ -1,7 +1,6 @@
 // One to-do of each kind as a row: what it is about, and what is to be done.
 import { differenceInCalendarDays, format, isValid, parseISO } from 'date-fns';
 import { formatTime } from '../../../ground/dates/formatDates';
-import type { SessionNames } from '../../../queries/sessions/sessionNames';
 import type { AbcReviewQueueItem } from '../../../services/behaviors/abcReviewItems';
 import { formatObservationCount } from '../../../services/observations/abcMeasureRules';
 import type { Session } from '../../../services/sessions/list/Session';
@@ -96,14 +95,6 @@ export function caregiverSignatureTodoRow(row: SignatureQueueRow): HomeTodoRow {
     action: 'Caregiver signature',
     link: true,
   };
-}
-
-/** The row of a note that waits for a signature, made anew with its names; any other stays. */
-export function withSignatureNames(row: HomeTodoRow, names: SessionNames): HomeTodoRow {
-  const { open } = row;
-  if (open.kind === 'supervisorSignature') return supervisorSignatureTodoRow({ ...open.row, ...names });
-  if (open.kind === 'caregiverSignature') return caregiverSignatureTodoRow({ ...open.row, ...names });
-  return row;
 }
 
 export function abcReviewTodoRow(item: AbcReviewQueueItem): HomeTodoRow {

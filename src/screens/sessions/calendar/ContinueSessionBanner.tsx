@@ -1,8 +1,10 @@
 // Along the bottom of the calendar while a session runs: the way back to it.
+import { isToday, parseISO } from 'date-fns';
 import { StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { Touchable } from '../../../components/buttons/Touchable';
 import { Icon } from '../../../components/icons/Icon';
+import { formatDate } from '../../../ground/dates/formatDates';
 import { spacing, type ThemePalette, typography } from '../../../ground/theme/themeTokens';
 import type { Session } from '../../../services/sessions/list/Session';
 import { sessionDisplayName } from './sessionDisplayName';
@@ -32,7 +34,9 @@ export function ContinueSessionBanner({ session, theme, onPress }: ContinueSessi
       <View style={styles.texts}>
         <Text style={[typography.callout, { color: theme.primaryTextStrong }]}>Continue session</Text>
         <Text numberOfLines={1} style={[typography.caption1, { color: theme.textSecondary }]}>
-          {sessionDisplayName(session)}
+          {isToday(parseISO(session.startDate))
+            ? sessionDisplayName(session)
+            : `${sessionDisplayName(session)} · ${formatDate(session.startDate, 'EEEE, MMM d')}`}
         </Text>
       </View>
       <View style={[styles.ring, { borderColor: theme.statusInProgress }]}>

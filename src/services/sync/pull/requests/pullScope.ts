@@ -1,7 +1,6 @@
 // What single reads of server rows ask for besides the rows: how many months of data, and whose. The streamed pulls
 // that run meanwhile share this scope.
 
-import { subMonths } from 'date-fns';
 import { STORAGE_KEYS } from '../../../../config/storageKeys';
 import { envKey } from '../../../../ground/environment/accountStorageNames';
 import { preferencesStorage } from '../../../../ground/storage/preferencesStorage';
@@ -54,9 +53,6 @@ export async function withEpisodeScope<T>(episode: string, work: () => Promise<T
 export function setRosterScope(isOn: boolean): void {
   isRosterScopeOn = isOn;
 }
-
-/** A sync may not tell any more what has become of sessions that began before then. */
-export const startOfSyncedMonths = (): Date => subMonths(new Date(), syncMonthsFor(null) ?? DEFAULT_MONTHS);
 
 export function pullScopeHeaders(since: string | null = null): Record<string, string> | undefined {
   const months = syncMonthsFor(since);
