@@ -1,6 +1,5 @@
 // A device as a process of its own: the interface's whole sync engine with a database and storage that outlive it. It
 // does what the test tells it, one answer for each command; being killed at any moment is a part of the test.
-import { ChangedMeanwhileError } from '../../src/shared/edits/mergeEdit';
 import './deviceGlobals';
 import { PracticeDevice } from '../../practice-server/PracticeDevice';
 import { accountKeyFor } from '../../src/config/environmentKeys';
@@ -159,13 +158,12 @@ const commands: DeviceCommands = {
       await call(new Scene(randomNumbers(seed), requireLoggedInUserId()));
       return true;
     } catch (error) {
-      // A change of the other device may come in between: a person would be asked which text stays.
-      if (error instanceof NothingFitsError || error instanceof ChangedMeanwhileError) return false;
+      if (error instanceof NothingFitsError) return false;
       throw error;
     }
   },
   async push() {
-    syncService.pushAfterMutation({ atOnce: true });
+    syncService.pushAfterMutation();
   },
   async sendAll() {
     await startPush(new AbortController().signal);

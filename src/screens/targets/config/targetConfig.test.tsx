@@ -184,7 +184,7 @@ describe('a colleague changes the target while its form is open', () => {
       rules: rules.rules.map((rule) => (rule.changeTo === 'mastered' ? { ...rule, count: 9 } : rule)),
     });
     sync();
-    await screen.findByRole('button', { name: /Moves ahead to Mastered, .* across 9/ });
+    await screen.findByRole('button', { name: /^Intervention Techniques: .*Reinforcement/ });
     await press('Save configuration');
     await isSaved();
     expect((await listTargetProviderIds(targetId)).sort()).toEqual(
@@ -194,23 +194,20 @@ describe('a colleague changes the target while its form is open', () => {
       'Modeling',
       'Reinforcement',
     ]);
+    // The rules are one field: those of who saves last.
     const counts = (await loadPhaseProgressionConfig(owner)).rules.map(({ count }) => count);
-    expect(counts.sort()).toEqual([1, 3, 3, 4, 9]);
+    expect(counts.sort()).toEqual([1, 3, 3, 3, 4]);
   });
 
-  it('and removes it: what was typed stays until its writer leaves', async () => {
+  it('and removes it: the save says so', async () => {
     const id = clinical.id('mia-future');
-    const sync = await open(id);
+    await open(id);
     type('Instructions', 'Use the cards.');
     await clinical.rows('DELETE FROM msemr_goal WHERE id = ?', id);
-    sync();
     await press('Save configuration');
     await waitFor(() =>
       expect(screens.alerts.last()?.message).toBe('This target was removed in the meantime.'),
     );
-    await screen.findByDisplayValue('Use the cards.');
-    await press('Cancel');
-    await screens.alerts.press('Discard');
     await screen.findByText('Target not found.');
   });
 
@@ -227,7 +224,7 @@ describe('a colleague changes the target while its form is open', () => {
     expect((await loadTargetConfig(owner.id))?.minimumCount).toBe(7);
   });
 
-  it('and the person decides between two texts', async () => {
+  it('and a text that both have changed is that of who saves last', async () => {
     const targetId = clinical.id('mia-trials');
     const sync = await open(targetId);
     type('Instructions', 'Use the cards.');
@@ -239,12 +236,6 @@ describe('a colleague changes the target while its form is open', () => {
     sync();
     await screen.findByDisplayValue('Cards');
     await press('Save configuration');
-    await screens.alerts.press('Keep Editing');
-    expect((await targetRow(targetId))?.kvt_instructions).toBe('Never use the red cards: allergy.');
-    const save = screen.getByRole('button', { name: 'Save configuration' });
-    await waitFor(() => expect(save.ariaDisabled).not.toBe('true'));
-    await press('Save configuration');
-    await screens.alerts.press('Replace');
     await isSaved();
     expect(await targetRow(targetId)).toMatchObject({
       kvt_instructions: 'Use the cards.',
@@ -398,16 +389,26 @@ it('fixes the steps once a session has recorded answers to them meanwhile', asyn
   const landSync = catchSyncs();
   const targetId = clinical.id('mia-steps');
   renderRoute('TaskAnalysisStepsConfig', { targetId, hasData: false }, TaskAnalysisStepsConfigScreen);
-  await press('Add step');
+  await screen.findByRole('button', { name: 'Remove step 1' });
   landSync();
-  await waitFor(() => expect(screen.queryByRole('button', { name: 'Add step' })).toBeNull());
+  await waitFor(() => expect(screen.queryByRole('button', { name: 'Remove step 1' })).toBeNull());
 });
 
-it('only renames the steps on which data were recorded', async () => {
+it('renames the steps on which data were recorded, and adds others behind them', async () => {
   const targetId = clinical.id('mia-steps');
-  renderRoute('TaskAnalysisStepsConfig', { targetId, hasData: true }, TaskAnalysisStepsConfigScreen);
-  await screen.findByLabelText('Step 1');
-  expect(screen.queryByRole('button', { name: /^(Remove step|Move up|Add step)/ })).toBeNull();
+  const recorded = await stepsOf(targetId);
+  renderRoute('TaskAnalysisStepsConfig', { targetId, hasData: true }, TaskAnalysisStepsConfigScreen, [
+    { name: 'TargetConfiguration', params: { targetId } },
+  ]);
+  await press('Add step');
+  expect(screen.queryByRole('button', { name: /^(Remove step 1|Move up)/ })).toBeNull();
+  type('Step 4', 'Hang up the towel');
+  fireEvent.keyDown(screen.getByLabelText('Step 1'), { key: 'Enter' });
+  expect(screen.queryByLabelText('Step 5')).toBeNull();
+  await press('Save');
+  await isStored();
+  const steps = await stepsOf(targetId);
+  expect(steps).toEqual([...recorded, { id: expect.any(String), text: 'Hang up the towel' }]);
 });
 
 it('adds prompts from the library, orders and removes them', async () => {

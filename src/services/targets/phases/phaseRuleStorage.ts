@@ -25,7 +25,6 @@ import {
 import { originId } from '../../../queries/sharedRows';
 import { requireTarget } from '../../../queries/targets/requireTarget';
 import { idsEqual } from '../../../shared/ids/idsEqual';
-import { mergePhaseProgression } from './mergeRules';
 import {
   changesRow,
   criteriaFields,
@@ -80,31 +79,23 @@ export async function getMasteryRuleBasis(owner: PhaseRuleOwner): Promise<PhaseR
   return isPhaseProgressionEnabled() ? masteryRuleBasis(await loadPhaseProgressionConfig(owner)) : null;
 }
 
-/**
- * Rejects with `RulesRefusedError`. With `shown`, from which `config` was made, only what was edited changes.
- * For callers outside this program, and for tests.
- */
+/** Rejects with `RulesRefusedError`. For callers outside this program, and for tests. */
 export function savePhaseProgressionConfig(
   owner: PhaseRuleOwner,
   config: PhaseProgressionConfig,
-  shown?: PhaseProgressionConfig,
 ): Promise<void> {
-  return changeAndSend((tx) => writePhaseProgressionConfig(tx, owner, config, shown));
+  return changeAndSend((tx) => writePhaseProgressionConfig(tx, owner, config));
 }
 
 /** As `savePhaseProgressionConfig`, as part of the caller's transaction. */
 export async function writePhaseProgressionConfig(
   tx: QueuedWriter,
   owner: PhaseRuleOwner,
-  config: PhaseProgressionConfig,
-  shown?: PhaseProgressionConfig,
+  { enabled, phases, rules }: PhaseProgressionConfig,
 ): Promise<void> {
   if (owner.kind === 'target') await requireTarget(tx, owner.targetId);
   else await requireTarget(tx, owner.planDefinitionGoalId, 'msemr_plandefinitiongoal');
   const rows = await readStoredRules(tx, owner);
-  const { enabled, phases, rules } = shown
-    ? mergePhaseProgression(shown, config, phaseProgressionConfigFromRules(distinctRules(rows)))
-    : config;
   const kept = rules.filter(
     ({ phase, changeTo }) => enabled && phases.includes(phase) && phases.includes(changeTo),
   );

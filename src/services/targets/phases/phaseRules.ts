@@ -93,10 +93,6 @@ function defaultRule(
   return { phase, changeTo, comparison, score: 80, count, basis: 'sessions', minimumProviders: null };
 }
 
-/** What a new rule between the phases started with; nothing for a rule that a person made up. */
-export const defaultContentOf = ({ phase, changeTo }: PhaseRule): Omit<PhaseRule, 'id'> | undefined =>
-  DEFAULT_RULES.find((rule) => rule.phase === phase && rule.changeTo === changeTo);
-
 /**
  * Two devices that switch the progression on for one owner make the same rules, with the same ids. The criteria by which
  * the owner is mastered already stay.

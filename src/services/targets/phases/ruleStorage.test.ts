@@ -81,25 +81,6 @@ describe('phase rules', () => {
     expect(await clinical.queued()).toEqual([]);
   });
 
-  it('keep what a colleague changed meanwhile, rule by rule', async () => {
-    const shown = defaultPhaseProgressionConfig();
-    const [first, second, third, ...others] = shown.rules;
-    if (!first || !second || !third) throw new Error('The default has rules');
-    await savePhaseProgressionConfig(owner(), shown);
-    const generalized = { ...third, id: 'new', phase: 'generalization' as const };
-    // The colleague changes a rule, takes one out and adds one in a further phase.
-    await savePhaseProgressionConfig(owner(), {
-      ...shown,
-      phases: [...shown.phases, 'generalization'],
-      rules: [{ ...first, count: 9 }, third, generalized, ...others],
-    });
-    const edited = { ...shown, rules: [{ ...first, score: 95 }, { ...second, score: 10 }, ...others] };
-    await savePhaseProgressionConfig(owner(), edited, shown);
-    expect(byId((await loadPhaseProgressionConfig(owner())).rules)).toEqual(
-      byId([{ ...first, count: 9, score: 95 }, generalized, ...others]),
-    );
-  });
-
   it('exist once when two devices switch the progression on', async () => {
     const { targetId } = owner();
     const [one, other] = [defaultPhaseProgressionConfig(targetId), defaultPhaseProgressionConfig(targetId)];
@@ -198,23 +179,12 @@ describe('step rules', () => {
     ).rejects.toThrow('Step rule is invalid: count below 1');
   });
 
-  it('of one kind go together, and keep what a colleague changed meanwhile', async () => {
+  it('of one kind go together', async () => {
     const { targetId } = owner();
-    const shown = { addStep: defaultStepRule('addStep'), moveBack: null };
-    await saveStepRules(targetId, shown);
-    const moveBack = defaultStepRule('moveBack');
-    await saveStepRules(targetId, { addStep: { ...shown.addStep, count: 9 }, moveBack });
-    await saveStepRules(targetId, { ...shown, addStep: { ...shown.addStep, score: 95 } }, shown);
-    expect(await loadStepRules(targetId)).toEqual({
-      addStep: { ...shown.addStep, count: 9, score: 95 },
-      moveBack,
-    });
-
+    const [addStep, moveBack] = [defaultStepRule('addStep'), defaultStepRule('moveBack')];
+    await saveStepRules(targetId, { addStep, moveBack });
     // Another device had stored one, too.
-    const [stored] = await clinical.rows(
-      'SELECT * FROM kvt_phasechangecriteria WHERE id = ?',
-      shown.addStep.id,
-    );
+    const [stored] = await clinical.rows('SELECT * FROM kvt_phasechangecriteria WHERE id = ?', addStep.id);
     await clinical.put('kvt_phasechangecriteria', { ...stored, id: 'second', kvt_score: 60 });
     await saveStepRules(targetId, { addStep: null, moveBack });
     expect(await loadStepRules(targetId)).toEqual({ addStep: null, moveBack });

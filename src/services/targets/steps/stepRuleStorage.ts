@@ -28,7 +28,6 @@ import { RulesRefusedError, validatePhaseRule } from '../phases/phaseRules';
 import {
   comparisonOf,
   describeStepRuleShort,
-  mergeStepRules,
   type StepRuleKind,
   type StepRules,
   type TaStepRule,
@@ -41,7 +40,10 @@ const KIND_CONCEPT_IDS: Readonly<Record<StepRuleKind, string>> = {
 const KINDS: readonly StepRuleKind[] = ['addStep', 'moveBack'];
 
 export async function loadStepRules(targetId: string): Promise<StepRules> {
-  return rulesOf(await readStoredRules(databaseService, targetId));
+  const stored = await readStoredRules(databaseService, targetId);
+  // The first rule of each kind counts.
+  const first = (kind: StepRuleKind) => stored.find(({ rule }) => rule.kind === kind)?.rule ?? null;
+  return { addStep: first('addStep'), moveBack: first('moveBack') };
 }
 
 export async function loadStepRule(ruleId: string): Promise<TaStepRule | null> {
@@ -49,24 +51,15 @@ export async function loadStepRule(ruleId: string): Promise<TaStepRule | null> {
   return row ? toStepRule(row) : null;
 }
 
-/**
- * Rejects with `RulesRefusedError`. With `shown`, from which `rules` was made, only what was edited changes.
- * For callers outside this program, and for tests.
- */
-export function saveStepRules(targetId: string, rules: StepRules, shown?: StepRules): Promise<void> {
-  return changeAndSend((tx) => writeStepRules(tx, targetId, rules, shown));
+/** Rejects with `RulesRefusedError`. For callers outside this program, and for tests. */
+export function saveStepRules(targetId: string, rules: StepRules): Promise<void> {
+  return changeAndSend((tx) => writeStepRules(tx, targetId, rules));
 }
 
 /** As `saveStepRules`, as part of the caller's transaction. */
-export async function writeStepRules(
-  tx: QueuedWriter,
-  targetId: string,
-  edited: StepRules,
-  shown?: StepRules,
-): Promise<void> {
+export async function writeStepRules(tx: QueuedWriter, targetId: string, rules: StepRules): Promise<void> {
   await requireTarget(tx, targetId);
   const stored = await readStoredRules(tx, targetId);
-  const rules = shown ? mergeStepRules(shown, edited, rulesOf(stored)) : edited;
   const problem = KINDS.map((kind) => rules[kind] && validatePhaseRule(rules[kind])).find(Boolean);
   if (problem) throw new RulesRefusedError(`Step rule is invalid: ${problem}`);
   for (const kind of KINDS) {
@@ -99,12 +92,6 @@ async function readStoredRules(db: SqlRunner, targetId: string): Promise<StoredR
     const rule = toStepRule(row);
     return rule ? { row, rule } : [];
   });
-}
-
-/** The first rule of each kind counts. */
-function rulesOf(stored: readonly StoredRule[]): StepRules {
-  const first = (kind: StepRuleKind) => stored.find(({ rule }) => rule.kind === kind)?.rule ?? null;
-  return { addStep: first('addStep'), moveBack: first('moveBack') };
 }
 
 function toStepRule(row: PhaseCriteriaRow): TaStepRule | null {

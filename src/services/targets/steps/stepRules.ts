@@ -2,7 +2,6 @@
 // the newest step back when they are not.
 import { TA_CHAINING_BACKWARD } from '../../../config/taskAnalysis';
 import { combineGuidsStrict, generateIdFromValue } from '../../../ground/ids/ids';
-import { mergeRule } from '../phases/mergeRules';
 import type { RuleCriteria } from '../phases/phaseRules';
 
 export type StepRuleKind = 'addStep' | 'moveBack';
@@ -34,16 +33,6 @@ export function defaultStepRule(kind: StepRuleKind, targetId?: string): TaStepRu
     scoreUsed: 'newest',
     promptReset: 'stay',
   };
-}
-
-/** Brings an edit of the rules into what is stored by now: a colleague may have changed the other rule, or this one, too. */
-export function mergeStepRules(shown: StepRules, edited: StepRules, stored: StepRules): StepRules {
-  const merge = (kind: StepRuleKind): TaStepRule | null => {
-    const [before, after, now] = [shown[kind], edited[kind], stored[kind]];
-    const isTakenOut = before !== null && (after === null || now === null);
-    return isTakenOut ? null : mergeRule(before, after, now, () => defaultStepRule(kind));
-  };
-  return { addStep: merge('addStep'), moveBack: merge('moveBack') };
 }
 
 /** For the rule editor. */

@@ -3,9 +3,8 @@
 import { isPhaseProgressionEnabled } from '../../../../ground/flags/combinedFlags';
 import type { TargetSettings } from '../../../../queries/targets/saveTargetSettings';
 import type { TargetConfigurationForm } from '../../../../queries/targets/targetConfigurationForm';
-import { mergePhaseProgression } from '../../../../services/targets/phases/mergeRules';
 import type { PhaseProgressionConfig } from '../../../../services/targets/phases/phaseRules';
-import { mergeStepRules, type StepRules } from '../../../../services/targets/steps/stepRules';
+import type { StepRules } from '../../../../services/targets/steps/stepRules';
 import { editsOver, type FieldMerges, type FormEdits, withEdits } from '../../../../shared/edits/formEdits';
 import { mergeEditedIds } from '../../../../shared/edits/mergeEdit';
 import {
@@ -21,7 +20,6 @@ import {
   supportsPhaseProgression,
 } from '../../../observations/rules/phaseProgressionRules';
 import type { TargetPhase } from '../form/PhaseField';
-import { TEXT_LABELS } from '../formTexts';
 
 /** Settings that both a learner's target and a library target have. */
 export type SharedSettings = Omit<
@@ -58,8 +56,6 @@ export interface SavedTarget {
 const MERGES: FieldMerges<TargetFields> = {
   providerIds: mergeEditedIds,
   interventionTechniqueIds: mergeEditedIds,
-  progression: mergePhaseProgression,
-  stepRules: mergeStepRules,
 };
 
 const TRIALS_PROBLEM = 'The number of minimum trials cannot exceed the number of expected trials.';
@@ -93,10 +89,6 @@ export function targetEditsOver(edits: FormEdits<TargetFields>, saved: SavedTarg
   const countsAsBefore = values.formOfMeasure === edits.edited.formOfMeasure;
   return { values: { ...(countsAsBefore ? values : others), ...phase }, progression, stepRules };
 }
-
-/** What the edited texts were made from. */
-export const shownTexts = ({ shown }: FormEdits<TargetFields>): Partial<TargetValues> =>
-  Object.fromEntries(Object.entries(shown).filter(([name]) => name in TEXT_LABELS));
 
 /** Only what differs from what is stored. */
 export function changedValues<Values extends object>(
