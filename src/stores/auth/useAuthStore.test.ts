@@ -327,16 +327,18 @@ it('asks for the password once biometry was switched off and no PIN was chosen',
   expect(state()).toMatchObject({ isAuthenticated: false, isLoading: false, needsPinEntry: false });
 });
 
-it('opens the database after a lockout although the server has another key by then', async () => {
+it('leaves no key of the account on the device after a lockout, an earlier one neither', async () => {
   await window.signInFirst('pin', PIN);
-  const { pinService } = await import('../../services/accounts/signIn/pinService');
-  await pinService.mintKeyWithoutPin();
+  const { databaseKeyService } = await import('../../services/auth/keys/databaseKeyService');
+  const { getAccountKey } = await import('../../ground/environment/environments');
+  await databaseKeyService.storeWhole(btoa('k'.repeat(36)));
   state().lock();
   for (let attempt = 0; attempt < 5; attempt += 1) await state().unlockWithPin(WRONG_PIN);
   expect(await window.storedKeys()).toEqual([]);
-  const { databaseKeyService } = await import('../../services/auth/keys/databaseKeyService');
+  expect(await databaseKeyService.recallDisplacedKey(getAccountKey())).toBeNull();
   expect(await databaseKeyService.getOpenKeyOrCause()).toMatchObject({ key: null });
 
+  // The server still has the one that opens the database.
   await state().loginWithAuth0();
   await state().setupSecurityChoice('password');
   await window.openFirstAccount();

@@ -68,15 +68,6 @@ export class DisplacedKeys {
     return previousKey;
   }
 
-  /** Only one key can lie aside. Where an older one does, the account's own stays in its slot. */
-  async emptySlot(accountKey: AccountKey): Promise<void> {
-    await this.keepBefore(accountKey, '');
-    const slot = dbKeyStorageKey(accountKey);
-    const key = await secureStorage.getStrict(slot);
-    if (isFullLengthKey(key) && key !== (await this.recall(accountKey))) return;
-    await secureStorage.remove(slot);
-  }
-
   private async persist(accountKey: AccountKey, key: string): Promise<void> {
     await preferencesStorage.removeAsync(displacedKeyRetiredPrefKey(accountKey));
     await secureStorage.set(displacedKeyStorageKey(accountKey), key);

@@ -82,17 +82,6 @@ describe('storing a new key', () => {
     expect(await databaseKeyService.recallDisplacedKey(ACCOUNT)).toBeNull();
   });
 
-  it('puts the key aside at a lockout, unless an older one lies there', async () => {
-    await databaseKeyService.storeWhole(keyOf(1));
-    await databaseKeyService.putKeyAside(ACCOUNT);
-    expect(await secureStorage.get(OWN_SLOT)).toBeNull();
-    expect(await databaseKeyService.recallDisplacedKey(ACCOUNT)).toBe(keyOf(1));
-
-    await databaseKeyService.storeWhole(keyOf(2));
-    await databaseKeyService.putKeyAside(ACCOUNT);
-    expect(await secureStorage.get(OWN_SLOT)).toBe(keyOf(2));
-  });
-
   it.each([
     ['a key of the wrong length', keyOf(2, '123'), null],
     ['a displaced key that can’t be kept', keyOf(2), DISPLACED],

@@ -282,11 +282,6 @@ class DatabaseKeyService {
   clearDisplacedKey(accountKey?: AccountKey): Promise<void> {
     return this.displaced.clear(accountKey);
   }
-
-  /** Empties the account's slot. The key stays aside: the server's may be another one, which opens no older file. */
-  putKeyAside(accountKey: AccountKey): Promise<void> {
-    return this.displaced.emptySlot(accountKey);
-  }
 }
 
 const opened = (key: string): OpenKey => ({ key, cause: null });
