@@ -1,6 +1,6 @@
-import { type DeviceJob, type DeviceJobResult, parseJobPayload } from './DeviceJob';
+import { type DeviceJob, type DeviceJobResult, isForcedWipe, parseJobPayload } from './DeviceJob';
 
-/** The accounts of one lease that are to be backed up before they are wiped: no wipe gets ahead of its backup. */
+/** The accounts of one lease that are to be backed up before they are wiped: only a forced wipe gets ahead of its backup. */
 export class BackupsBeforeWipes {
   private readonly awaited: Set<string | undefined>;
 
@@ -8,8 +8,8 @@ export class BackupsBeforeWipes {
     this.awaited = new Set(jobs.filter(isBackupBeforeWipe).map(({ accountKey }) => accountKey));
   }
 
-  holdBack({ kind, accountKey }: DeviceJob): boolean {
-    return kind === 'wipe-profile-data' && this.awaited.has(accountKey);
+  holdBack(job: DeviceJob): boolean {
+    return job.kind === 'wipe-profile-data' && !isForcedWipe(job) && this.awaited.has(job.accountKey);
   }
 
   /** A backup that failed for good holds nothing back any more. */

@@ -35,6 +35,10 @@ export const deferred = (failureReason: string): DeviceJobResult => ({
   failureReason,
 });
 
+/** It deletes the account's data whatever becomes of them. */
+export const isForcedWipe = (job: DeviceJob): boolean =>
+  job.kind === 'wipe-profile-data' && parseJobPayload(job)?.force === true;
+
 /** Undefined when the payload is not JSON; a job without one gives an empty object. */
 export function parseJobPayload(job: DeviceJob): Record<string, unknown> | undefined {
   if (job.payloadJson === undefined || job.payloadJson === null) return {};

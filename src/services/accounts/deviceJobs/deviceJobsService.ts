@@ -16,14 +16,7 @@ import { BackupsBeforeWipes } from './BackupsBeforeWipes';
 import { buildJobHeaders, type JobHeaders } from './buildJobHeaders';
 import { checkFreezeLift } from './checkFreezeLift';
 import { rememberCompletedJobs } from './completedJobs';
-import {
-  type DeviceJob,
-  type DeviceJobResult,
-  deferred,
-  failed,
-  parseJobPayload,
-  SUCCEEDED,
-} from './DeviceJob';
+import { type DeviceJob, type DeviceJobResult, deferred, failed, isForcedWipe, SUCCEEDED } from './DeviceJob';
 import { fetchWithTimeout } from './fetchWithTimeout';
 import { labelUntaggedLocalState } from './labelUntaggedLocalState';
 import { JOB_REQUEST_TIMEOUT_MS, requestJobLease } from './leaseJobs';
@@ -138,7 +131,7 @@ class DeviceJobsService {
     const completed = new Set<unknown>(Array.isArray(stored) ? stored : []);
     const open = jobs.filter(({ jobId }) => !completed.has(jobId));
     const backups = new BackupsBeforeWipes(open);
-    for (const job of open) if (!backups.holdBack(job)) await recordLeasedForcedWipe(job);
+    for (const job of open) await recordLeasedForcedWipe(job);
 
     const newlyCompleted: string[] = [];
     for (const job of jobs) {
@@ -200,9 +193,8 @@ async function dispatch(job: DeviceJob): Promise<DeviceJobResult> {
 
 /** Owed from now on: an app that stops before the job runs finishes it all the same. */
 async function recordLeasedForcedWipe(job: DeviceJob): Promise<void> {
-  const { kind, accountKey, jobId } = job;
-  if (kind !== 'wipe-profile-data' || !accountKey || !namesAnIdentity(accountKey)) return;
-  if (parseJobPayload(job)?.force !== true) return;
+  const { accountKey, jobId } = job;
+  if (!accountKey || !namesAnIdentity(accountKey) || !isForcedWipe(job)) return;
   try {
     await recordOwedWipe({ accountKey, jobId, forced: true });
   } catch (error) {
