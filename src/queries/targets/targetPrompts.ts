@@ -77,27 +77,22 @@ export async function setActivePromptLevel(
 }
 
 /**
- * Brings the level into force to which a rule leads from that of the given change, as when prompts fade; false when another
- * change has followed it already. Devices that do so from the same change make one change of it.
+ * Brings the level into force to which prompts fade from that of the given change; false when another change has followed it
+ * already. Devices that let them fade from the same change make one change of it.
  */
 export function fadePromptLevel(
   targetId: string,
   from: Pick<PromptChange, 'id'>,
   levelId: string,
-  beforeWrite?: () => void,
 ): Promise<boolean> {
   return changeAndSend(async (tx) => {
-    beforeWrite?.();
-    const id = fadeChangeId(from.id, levelId);
+    const id = originId([from.id, 'fade', levelId]);
     const [known] = await tx.executeSql(`SELECT 1 FROM ${ACTIVITY} WHERE id = ?`, [id]);
     if (known || (await findPromptLevelInForce(targetId, tx))?.id !== from.id) return false;
     await writeActivePromptLevel(sharedRows(tx), targetId, levelId, SYSTEM_CONTACT_ID, id);
     return true;
   });
 }
-
-/** Tells from which change the prompts have faded. */
-export const fadeChangeId = (fromId: string, levelId: string): string => originId([fromId, 'fade', levelId]);
 
 /** As `setActivePromptLevel`, as part of the caller's transaction. */
 export async function writeActivePromptLevel(

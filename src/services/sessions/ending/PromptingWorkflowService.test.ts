@@ -9,12 +9,9 @@ import {
 } from '../../../config/measures';
 import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 import { getRecordById } from '../../../queries/records';
-import { findPromptLevelInForce } from '../../../queries/targets/targetPrompts';
 import { PROMPT_FADING_ACROSS_SESSIONS_ID } from '../../../shared/targets/promptLevels';
-import { toSqlUtcDateTime } from '../../../shared/time/dates';
 import { backdatedSyncCheckpointKey } from '../../sync/backfill/backfillCheckpoint';
 import { clearOwedRepull, oweFullRepull } from '../../sync/pull/owed/owedRepulls';
-import { restoreChosenPrompts } from '../../targets/phases/restoreChosenPrompts';
 import { fadePromptsAfterSession, listFadingLevels } from './fadePromptsAfterSession';
 import { PromptingWorkflowService } from './PromptingWorkflowService';
 
@@ -149,51 +146,6 @@ it('takes a session that was still held with more help, as a colleague had not h
   expect(await fade()).toBeNull();
   await setTrials("msemr_valuequantityvalue = 1 WHERE id LIKE 'outdated-%'");
   expect(await fade()).toMatchObject({ newLevelId: 'gesture' });
-});
-
-it('leaves the level in force that somebody chose before the device knew: the fade counts for the one from which it came', async () => {
-  const inForce = async () => (await findPromptLevelInForce(target()))?.levelId;
-  const choose = (id: string, changedOn: string) =>
-    clinical.put('kvt_promptlifecycleactivity', {
-      id,
-      kvt_target_id: target(),
-      kvt_promptlevel_id: 'gesture',
-      kvt_changedby_id: clinical.id('supervisor'),
-      kvt_changedon: changedOn,
-    });
-  clinical.signIn('clinician');
-  await practise('good', 4, 10);
-  await practise('better', 5, 10);
-  expect(await check()).toMatchObject({ newLevelId: 'partial' });
-  const recently = (ms: number) => toSqlUtcDateTime(new Date(Date.now() - ms));
-  await clinical.rows(
-    'UPDATE kvt_promptlifecycleactivity SET kvt_changedon = ? WHERE kvt_promptlevel_id = ?',
-    recently(60_000),
-    'partial',
-  );
-  await restoreChosenPrompts();
-  expect(await inForce()).toBe('partial');
-
-  // The next sync brings it.
-  await choose('choice', recently(3_600_000));
-  expect(await inForce()).toBe('partial');
-  await restoreChosenPrompts();
-  expect(await inForce()).toBe('gesture');
-  expect(await getRecordById('msemr_goal', target())).toMatchObject({ kvt_activeprompt_id: 'gesture' });
-
-  // One that fades from the choice stays.
-  await practise('gestured', 6, 10);
-  await clinical.rows(
-    "UPDATE kvt_encounterassignment SET kvt_periodstart = ? WHERE id = 'gestured'",
-    recently(0),
-  );
-  const promptLevels = [
-    { id: 'gesture', name: 'Gesture', sortOrder: 1 },
-    { id: 'full', name: 'Full', sortOrder: 2 },
-  ];
-  expect(await check({ promptLevels, consecutiveSessions: 1 })).toMatchObject({ newLevelId: 'full' });
-  await restoreChosenPrompts();
-  expect(await inForce()).toBe('full');
 });
 
 it('goes on from the level before one that was removed', async () => {

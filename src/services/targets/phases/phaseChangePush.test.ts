@@ -291,54 +291,34 @@ it('nothing is written once the account has changed', async () => {
 });
 
 it.each([
-  ['of its own', 2],
-  ['that all targets share', 0],
-])(
-  'an added step begins with the first prompt %s again, and its target waits for that',
-  async (_case, count) => {
-    const targetId = stepChange.targetId;
-    const { databaseService } = window;
-    const fadingId = crypto.randomUUID();
-    await databaseService.upsertRecord('kvtemr_goaltarget', fadingId, {
-      id: fadingId,
-      kvtemr_goalid_id: targetId,
-      kvtemr_measure_id: (await import('../../../config/measures')).GOALTARGET_MEASURE_PROMPT_FADING,
-      kvtemr_detailcode_id: (await import('../../../shared/targets/promptLevels'))
-        .PROMPT_FADING_ACROSS_SESSIONS_ID,
-    });
-    const own = Array.from({ length: count }, () => crypto.randomUUID());
-    const [first = '', second = ''] =
-      count > 0 ? own : [window.id('prompt-full'), window.id('prompt-gesture')];
-    for (const [index, id] of own.entries()) {
-      const level = { id, kvt_target_id: targetId, kvt_name: `Level ${index}`, kvt_sequence: index + 1 };
-      await databaseService.upsertRecord('kvt_promptlevel', id, level);
-    }
-    const { setActivePromptLevel } = await import('../../../queries/targets/targetPrompts');
-    await setActivePromptLevel(targetId, second, true);
-    const hoursAgo = (hours: number) => new Date(Date.now() - hours * 3_600_000).toISOString();
-    await databaseService.executeSql('UPDATE kvt_promptlifecycleactivity SET kvt_changedon = ?', [
-      hoursAgo(2),
-    ]);
+  ['begins with the first prompt of its target again', 2],
+  ['leaves the prompt in force where its target has none of its own', 0],
+])('an added step %s, and its target waits for that', async (_case, count) => {
+  const targetId = stepChange.targetId;
+  const { databaseService } = window;
+  const fadingId = crypto.randomUUID();
+  await databaseService.upsertRecord('kvtemr_goaltarget', fadingId, {
+    id: fadingId,
+    kvtemr_goalid_id: targetId,
+    kvtemr_measure_id: (await import('../../../config/measures')).GOALTARGET_MEASURE_PROMPT_FADING,
+    kvtemr_detailcode_id: (await import('../../../shared/targets/promptLevels'))
+      .PROMPT_FADING_ACROSS_SESSIONS_ID,
+  });
+  const own = Array.from({ length: count }, () => crypto.randomUUID());
+  for (const [index, id] of own.entries()) {
+    const level = { id, kvt_target_id: targetId, kvt_name: `Level ${index}`, kvt_sequence: index + 1 };
+    await databaseService.upsertRecord('kvt_promptlevel', id, level);
+  }
+  const inForce = own[1] ?? window.id('prompt-gesture');
+  const { setActivePromptLevel } = await import('../../../queries/targets/targetPrompts');
+  await setActivePromptLevel(targetId, inForce, true);
 
-    expect(await push.applyStepChange({ ...stepChange, restartPrompt: true })).toEqual({ status: 'applied' });
-    expect(await pending.hasOwedPromptRestart()).toBe(true);
-    expect(await pending.hasPendingPhaseChange(targetId)).toBe(true);
-    await push.finishPromptRestarts();
-    expect(await pending.hasPendingPhaseChange(targetId)).toBe(false);
-    expect(await window.local('msemr_goal', targetId)).toMatchObject({ kvt_activeprompt_id: first });
-
-    // A sync brings what somebody has chosen before that on another device.
-    const [choiceId, chosen] = [crypto.randomUUID(), window.id('prompt-partial')];
-    await databaseService.upsertRecord('kvt_promptlifecycleactivity', choiceId, {
-      id: choiceId,
-      kvt_target_id: targetId,
-      kvt_promptlevel_id: chosen,
-      kvt_changedby_id: window.id('supervisor'),
-      kvt_changedon: hoursAgo(1),
-    });
-    const { connectQueries, queryParts } = await import('../../../queries/queryParts');
-    connectQueries({ ...queryParts, signedInUserId: () => window.id('clinician') });
-    await (await import('./restoreChosenPrompts')).restoreChosenPrompts();
-    expect(await window.local('msemr_goal', targetId)).toMatchObject({ kvt_activeprompt_id: chosen });
-  },
-);
+  expect(await push.applyStepChange({ ...stepChange, restartPrompt: true })).toEqual({ status: 'applied' });
+  expect(await pending.hasOwedPromptRestart()).toBe(true);
+  expect(await pending.hasPendingPhaseChange(targetId)).toBe(true);
+  await push.finishPromptRestarts();
+  expect(await pending.hasPendingPhaseChange(targetId)).toBe(false);
+  expect(await window.local('msemr_goal', targetId)).toMatchObject({
+    kvt_activeprompt_id: own[0] ?? inForce,
+  });
+});

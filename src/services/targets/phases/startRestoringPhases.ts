@@ -1,4 +1,4 @@
-// After each sync the phases and prompt levels are put right that another device has set back.
+// After each sync the phases are put right that another device has set back.
 import { errorMessage } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
 import { isRecordedDataInPart } from '../../sync/backfill/historyBounds';
@@ -18,12 +18,6 @@ export function startRestoringPhases(): () => void {
 export async function restorePhases(): Promise<void> {
   // A change that hasn't come yet may be newer than those that are here.
   if (isRecordedDataInPart()) return;
-  const { correctFutureChanges } = await import('./correctFutureChanges');
-  const { restoreChosenPhases } = await import('./restoreChosenPhases');
   const { restoreNewestPhases } = await import('./restoreNewestPhase');
-  const { restoreChosenPrompts } = await import('./restoreChosenPrompts');
-  await correctFutureChanges();
-  await restoreChosenPhases();
   await restoreNewestPhases();
-  await restoreChosenPrompts();
 }
