@@ -78,7 +78,7 @@ const TARGET_FORMS = {
     details: [
       ['DTT', whole(80)],
       ['Prompt-Fading', concept('Fading-Within-Trials')],
-      ['Prompt-Strategy', concept('Least-To-Most')],
+      ['Prompt-Strategy', concept('Most-To-Least')],
       ['Prompt-Delay', whole(3)],
     ],
   },

@@ -62,8 +62,8 @@ export function mergeActivePromptLevel<Level extends { id: string }>(
 }
 
 /**
- * The levels through which prompts fade from session to session, the most help first: the target's own, unless one that all
- * targets share is in force or it has none. Its own are stored in this order, the shared ones the other way round.
+ * The levels through which prompts fade from session to session, in their stored order: the target's own, unless one that all
+ * targets share is in force or it has none.
  */
 export function inFadingOrder<Level extends OrderedPromptLevel & { isShared: boolean }>(
   levels: readonly Level[],
@@ -73,9 +73,7 @@ export function inFadingOrder<Level extends OrderedPromptLevel & { isShared: boo
   const own = offered.filter(({ isShared }) => !isShared);
   const shared = offered.filter(({ isShared, name }) => isShared && name.toLowerCase() !== 'no');
   const fadesThroughShared = own.length === 0 || shared.some(({ id }) => idsEqual(id, levelInForce));
-  return fadesThroughShared
-    ? orderPromptLevels(shared, null, false).reverse()
-    : own.sort((first, second) => first.sortOrder - second.sortOrder);
+  return (fadesThroughShared ? shared : own).sort((first, second) => first.sortOrder - second.sortOrder);
 }
 
 /** Subtracting would give no number for two infinite keys. */
