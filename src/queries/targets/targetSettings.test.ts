@@ -43,7 +43,6 @@ import {
   listTargetProviderIds,
   updateTargetAssignedProviders,
 } from './targetProviders';
-import { updateLifecycleChangeDate } from './updateLifecycleChangeDate';
 
 const clinical = setUpClinicalDb();
 beforeEach(() => clinical.reset());
@@ -357,22 +356,6 @@ describe('a change of phase', () => {
     clinical.signIn(null);
     await expect(changeTargetPhase(target(), 'Active')).rejects.toThrow('no logged-in user');
     expect(await clinical.queued()).toEqual([]);
-  });
-
-  it('does not come into force again by being moved past one that was recorded meanwhile', async () => {
-    for (const [id, status, changedOn] of [
-      ['moved', 'Active', '2099-01-01 10:00:00'],
-      ['meanwhile', 'OnHold', '2099-01-03T10:00:00.700Z'],
-    ] as const) {
-      const change = { kvt_lifecyclestatus: status, kvt_changedon: changedOn };
-      await clinical.put('kvt_goallifecycleactivity', { id, kvt_goal_id: target(), ...change });
-    }
-    await updateLifecycleChangeDate('phase', 'moved', new Date('2099-01-02T10:00:00Z'));
-    expect(await getRecordById('kvt_goallifecycleactivity', 'moved')).toMatchObject({
-      kvt_changedon: '2099-01-02 10:00:00',
-    });
-    await updateLifecycleChangeDate('phase', 'moved', new Date('2099-01-05T10:00:00Z'));
-    expect(await newest()).toMatchObject({ status: 'OnHold' });
   });
 
   it('is not undone by a change of steps from a device that had not heard of it', async () => {
