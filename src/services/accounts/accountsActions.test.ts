@@ -153,6 +153,9 @@ it.each([
     await window.state().switchDiscoveredEnv(others[index] ?? '');
     expect(window.state().error).toContain("We couldn't finish setting up this environment.");
 
+    // In the same environment the list of accounts comes, where one click opens the own one.
+    expect(window.state().isAuthenticated).toBe(index === 1);
+    if (index === 0) await window.open(own);
     expect(window.state()).toMatchObject({ isAuthenticated: true, userEmail: CLINICIAN });
     expect(window.getAccountKey()).toBe(own);
     expect(await window.secureStorage.get('user_email')).toBe(CLINICIAN);

@@ -144,12 +144,7 @@ it('opens a third person’s account to nobody after a switch that failed', asyn
     signIn.as = other;
     await state().discoverMoreEnvs();
     const build = vi.spyOn(window.databaseService, 'initializeFreshForClientSync');
-    if (other === SUPERVISOR) {
-      build.mockRejectedValueOnce(new Error('no room'));
-      // Nor does the account that was open before.
-      const reopening = vi.spyOn(window.databaseService, 'initializeFromDownload');
-      reopening.mockRejectedValueOnce(new Error('the disk failed'));
-    }
+    if (other === SUPERVISOR) build.mockRejectedValueOnce(new Error('no room'));
     await state().switchDiscoveredEnv(await keyOf(other));
   }
   expect(state()).toMatchObject({ isAuthenticated: false, isSignInOwed: false });

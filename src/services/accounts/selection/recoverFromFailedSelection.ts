@@ -1,6 +1,6 @@
-// After a selection failed: the previous account stays open, or is opened again; only when neither is possible does the user
-// land signed out on the account list. The failure is always shown and passed on.
-import { ACCOUNT_KEY_SEP, environmentKeyFor } from '../../../config/environmentKeys';
+// After a selection failed: the previous account stays open, or one of another environment is opened again; otherwise the user
+// lands signed out on the account list. The failure is always shown and passed on.
+import { environmentKeyFor } from '../../../config/environmentKeys';
 import { STORAGE_KEYS } from '../../../config/storageKeys';
 import { holdDeviceFullRetry, isDeviceFullMessage } from '../../../database/custody/deviceFullNotice';
 import { databaseService } from '../../../database/databaseService';
@@ -56,7 +56,7 @@ export async function recoverFromFailedSelection(
   }
   if (!hasTornDown) {
     if (selection.wasPreservedForReauth) auth.setState({ sessionPreservedForReauth: true });
-  } else if (previous && isAnother(previous, selection) && (await mayReopen(previous))) {
+  } else if (previous && previous.environmentKey !== environmentKeyFor(env) && (await mayReopen(previous))) {
     if (await reopenPreviousAccount(selection, previous, switchMessage)) throw thrown;
   }
   if (!isAnybodyHere()) {
@@ -78,12 +78,6 @@ export async function recoverFromFailedSelection(
     ...NO_PROGRESS,
   });
   throw thrown;
-}
-
-/** Not the one that failed. A key without a person is of an earlier version, whose data may have become the account's. */
-function isAnother(previous: PreviousAccount, { env, accountKey }: Selection): boolean {
-  if (previous.environmentKey !== environmentKeyFor(env)) return true;
-  return previous.accountKey !== accountKey && previous.accountKey.includes(ACCOUNT_KEY_SEP);
 }
 
 /** Nobody gets into an account because opening their own one failed. */
