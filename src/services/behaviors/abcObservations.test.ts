@@ -4,6 +4,8 @@ import { BEHAVIOR_FOM_COUNT_ID } from '../../config/clinicalIds';
 import { ABC_CONSEQUENCE_URL } from '../../config/codeSystems';
 import { featureFlagService } from '../../ground/flags/featureFlagService';
 import { generateId } from '../../ground/ids/ids';
+import { loadCarePlanTree } from '../../queries/carePlan/carePlanTree';
+import { listBehaviorObjectives } from '../../queries/carePlan/objectives';
 import { changeTargetPhase } from '../../queries/targets/targetPhases';
 import { listAbcBehaviorChoices, listCategorizedBehaviors } from './abcBehaviorChoices';
 import { saveAbcObservationWithObjective } from './abcObjectives';
@@ -16,6 +18,7 @@ import {
 } from './abcObservations';
 import { fetchAbcReviewItems, isAbcReviewPending, listAbcReviewQueue } from './abcReviewItems';
 import { loadAbcTemplate } from './abcTemplate';
+import { resolveCapturedObjective } from './resolveCapturedObjective';
 import {
   type AbcContent,
   type AbcObservationInput,
@@ -154,7 +157,6 @@ describe('an observation', () => {
     const saveFrom = async (
       shown: AbcContent | null,
       edit: { comment?: string; options: (number | null)[]; finished?: boolean },
-      replaceable?: Record<string, string>,
     ) => {
       const rowOf = (place: number) => shown?.selections[place]?.id;
       const selections = (await choices(...edit.options)).map((choice) => ({
@@ -162,7 +164,7 @@ describe('an observation', () => {
         ...(rowOf(choice.section.place) && { id: rowOf(choice.section.place) }),
       }));
       const { comment = null, finished = true } = edit;
-      await saveAbcObservation(await event({ comment, selections, finished, shown, replaceable }));
+      await saveAbcObservation(await event({ comment, selections, finished, shown }));
     };
     const stored = async () => {
       const now = await getAbcObservation('event');
@@ -190,29 +192,12 @@ describe('an observation', () => {
       expect((await stored()).selections.map(({ optionId }) => optionId)).toEqual(expected);
     });
 
-    it('is sent whole once it is finished: another device may have discarded it', async () => {
-      await saveFrom(null, { options: [0, 0], finished: false });
-      const isKnownToServer = `SET version = 'W/"1"'`;
-      await clinical.rows(`UPDATE msemr_observationcomponent ${isKnownToServer}`);
-      await clinical.clearQueue();
-      await saveFrom(await stored(), { options: [0, 0] });
-      const sent = (await clinical.queuedChanges()).map(({ recordId }) => recordId);
-      expect(sent).toEqual(expect.arrayContaining((await stored()).selections.map(({ id }) => id)));
-    });
-
-    it('replaces a comment of others only when the person has agreed', async () => {
+    it('keeps both comments when both forms have changed it', async () => {
       await saveFrom(null, { comment: 'Calm', options: [0, 0] });
       const shown = await stored();
       await saveFrom(shown, { comment: 'Parents were told', options: [0, 0] });
-      const edit = { comment: 'Calm later', options: [1, 0] };
-      await expect(saveFrom(shown, edit)).rejects.toMatchObject({
-        name: 'ChangedMeanwhileError',
-        field: 'comment',
-        stored: 'Parents were told',
-      });
-      expect((await stored()).selections).toEqual(shown.selections);
-      await saveFrom(shown, edit, { comment: 'Parents were told' });
-      expect((await stored()).comment).toBe('Calm later');
+      await saveFrom(shown, { comment: 'Calm later', options: [1, 0] });
+      expect((await stored()).comment).toBe('Parents were told\nCalm later');
     });
   });
 
@@ -319,18 +304,39 @@ describe('a behaviour named while recording', () => {
     expect(await fetchAbcReviewItems(clinical.id('mia'))).toMatchObject([{ observationCount: 2 }]);
   });
 
-  it('comes back also with an observation of an earlier time that nobody knew when it was dismissed', async () => {
+  it('stays dismissed when the server gets what was recorded before only later', async () => {
     const { goalId } = await capture();
     await changeTargetPhase(goalId, 'Cancelled');
-    await saveAbcObservation(
-      await event({ observationId: 'late', goalId, effectiveAtIso: '2020-01-01T10:00:00Z' }),
-    );
     await clinical.rows(
-      "UPDATE msemr_observation SET msemr_effectivetypedatetime = '2020-01-01T10:00:00Z', CreatedAt = '2020-01-01 11:00:00'",
+      "UPDATE msemr_observation SET msemr_effectivetypedatetime = '2020-01-01T10:00:00Z', CreatedAt = '2099-01-01 10:00:00'",
     );
     expect(await isAbcReviewPending(goalId)).toBe(false);
-    await clinical.rows("UPDATE msemr_observation SET CreatedAt = '2099-01-01 10:00:00' WHERE id = 'late'");
-    expect(await isAbcReviewPending(goalId)).toBe(true);
+  });
+
+  it('is one with the behavior that it is matched to, also after its session was submitted', async () => {
+    const { goalId } = await capture();
+    await clinical.rows("UPDATE kvt_encounterassignment SET statuscode = 'Submitted'");
+    const behaviorId = clinical.id('mia-throwing');
+    await resolveCapturedObjective(goalId, behaviorId);
+    // From a device that did not know of it yet.
+    const late = { observationId: 'late', encounterServiceId: null, effectiveAtIso: '2030-06-01T10:00:00Z' };
+    await saveAbcObservation(await event({ ...late, goalId }));
+    const listed = async () => {
+      const objectives = await listBehaviorObjectives(behaviorId);
+      return objectives.filter(({ name }) => name === 'ABC Observation').map(({ id }) => id);
+    };
+    expect(await listed()).toEqual([clinical.id(GOAL)]);
+    const past = await loadCarePlanTree(clinical.id('mia'), 'past', false);
+    expect(past.filter(({ label }) => label === 'ABC Observation')).toEqual([]);
+    const observed = [{ observationId: 'event' }, { observationId: 'late' }];
+    expect(await listAbcObservationHistory(clinical.id(GOAL))).toMatchObject(observed);
+    const reported = (await listAbcReportRows(clinical.id(GOAL))).map(({ observationId }) => observationId);
+    expect([...new Set(reported)]).toEqual(['late', 'event']);
+
+    await changeTargetPhase(clinical.id(GOAL), 'Cancelled');
+    const [left, ...others] = await listed();
+    expect(others).toEqual([]);
+    expect(await listAbcObservationHistory(left ?? '')).toMatchObject(observed);
   });
 
   it('is not queued for those who do not treat its episode', async () => {

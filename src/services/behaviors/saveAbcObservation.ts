@@ -2,8 +2,6 @@
 // open for a while writes only what was changed on it; what others have stored meanwhile stays.
 import { OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
 import { ABC_COMMENT_MAX_LENGTH, ABC_DETAIL_MAX_LENGTH } from '../../config/codeSystems';
-import type { SqlRow } from '../../database/base/types';
-import { hasServerEtag } from '../../database/tables/pushColumns';
 import { generateIdFromValue } from '../../ground/ids/ids';
 import { logger } from '../../ground/logger/logger';
 import { hasObservationStatusSql } from '../../queries/clinicalSql';
@@ -22,8 +20,6 @@ import { requireTarget } from '../../queries/targets/requireTarget';
 import { mergeEditedComment } from '../../shared/edits/mergeEdit';
 import { parseUtcMs } from '../../shared/time/dates';
 import { requireOpenRecord } from '../observations/persistence/requireOpenRecord';
-import { syncService } from '../sync/syncService';
-import { isFinishedElsewhere } from './isFinishedElsewhere';
 
 export interface AbcSelection {
   readonly optionId: string;
@@ -103,7 +99,6 @@ export async function saveAbcObservation(input: AbcObservationInput, db?: Queued
     };
     await insertRow(db, OBSERVATION, observationId, origin, now);
   }
-  if (stored && input.finished && !stored.isFinal) await sendChoicesAgain(db, observationId);
   // Of an observation that was deleted meanwhile nothing is left to build on.
   await writeSelections(db, stored ? input : { ...input, shown: null }, now);
 }
@@ -117,12 +112,7 @@ export function deleteAbcObservation(observationId: string): Promise<void> {
  * False, and it stays, when it was finished meanwhile: on another device or in another tab. Throws `SubmittedMeanwhileError` once
  * its session has been submitted.
  */
-export async function discardUnfinishedObservation(observationId: string): Promise<boolean> {
-  if (await isFinishedElsewhere(observationId)) {
-    // Until then it goes on holding up the end of the session.
-    syncService.sync('abc-finished-elsewhere').catch(() => undefined);
-    return false;
-  }
+export function discardUnfinishedObservation(observationId: string): Promise<boolean> {
   return changeAndSend(async (tx) => {
     const [stored] = await tx.executeSql<{ isUnfinished: number; sessionId: string | null }>(
       `SELECT ${hasObservationStatusSql('o', 'preliminary')} AS isUnfinished, o.kvt_encounterservice_id AS sessionId
@@ -169,17 +159,6 @@ interface StoredChoice {
   readonly id: string;
   readonly optionId: string | null;
   readonly detail: string | null;
-}
-
-/** Another device may have discarded the unfinished observation: it comes back with all that it says. */
-async function sendChoicesAgain(db: QueuedWriter, observationId: string): Promise<void> {
-  const rows = await db.executeSql<SqlRow & { id: string }>(
-    `SELECT * FROM ${COMPONENT} WHERE msemr_observation_id = ?`,
-    [observationId],
-  );
-  for (const row of rows.filter(({ version }) => hasServerEtag(version))) {
-    await db.enqueueChange(COMPONENT, row.id, 'insert', null, JSON.stringify(row));
-  }
 }
 
 async function writeSelections(db: QueuedWriter, input: AbcObservationInput, now: string): Promise<void> {

@@ -3,15 +3,8 @@ import { catchAlerts } from '../../../../../tests/support/alerts';
 import { setUpClinicalDb } from '../../../../../tests/support/database/clinicalDb';
 import { databaseService } from '../../../../database/databaseService';
 import { SESSION_SUBMITTED_TEXT } from '../../../../services/observations/collectionGating';
-import { readServerRecords } from '../../../../services/sync/push/rows/readServerRecords';
-import { syncService } from '../../../../services/sync/syncService';
 import { useAbcObservationStore } from '../../../../stores/observations/useAbcObservationStore';
 import { discardUnfinishedAbc } from './useUnfinishedAbc';
-
-vi.mock(import('../../../../services/sync/push/rows/readServerRecords'), async (original) => ({
-  ...(await original()),
-  readServerRecords: vi.fn(async () => [null]),
-}));
 
 const clinical = setUpClinicalDb();
 const sessionId = () => clinical.id('session-ready');
@@ -61,19 +54,6 @@ it('keeps one that was finished on another device while the question was open', 
   expect(await stored()).toHaveLength(1);
   expect(alerts.last()?.title).toBe('Observation Kept');
   expect(useAbcObservationStore.getState().unfinished).toEqual([]);
-});
-
-it('keeps one that was finished on another device since the last sync', async () => {
-  const sync = vi.spyOn(syncService, 'sync').mockResolvedValue();
-  await clinical.rows(`UPDATE msemr_observation SET version = 'W/"1"' WHERE id = 'begun'`);
-  vi.mocked(readServerRecords).mockResolvedValueOnce([{ begun: { msemr_status: 935000002 } }]);
-  await discard(() => {});
-  expect(await stored()).toHaveLength(1);
-  expect(alerts.last()?.title).toBe('Observation Kept');
-  expect(sync).toHaveBeenCalled();
-  // Without an answer it is as this device knows it.
-  await discard(() => {});
-  expect(await stored()).toEqual([]);
 });
 
 it('keeps one, and says why, when its session was submitted on another device while the question was open', async () => {
