@@ -5,17 +5,14 @@ import { databaseService } from '../../../database/databaseService';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import { logger } from '../../../ground/logger/logger';
 import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
+import { rememberCycleSubject } from '../../auth/identity/cycleSubject';
 import { SlotIdentityMismatchError } from '../../auth/identity/identityErrors';
 import { observeRoster } from '../pull/owed/observeRoster';
 import { purgeOnSyncSchemaChange } from '../pull/owed/purgeOnSyncSchemaChange';
 import { addPendingRosterRepairs, removePendingRosterRepair } from '../pull/owed/rosterRepairs';
 import { runBackdatedPull } from '../pull/owed/runBackdatedPull';
 import { runOwedFullRepulls } from '../pull/owed/runOwedFullRepulls';
-import {
-  PULL_WATERMARK_FLOOR,
-  readGlobalWatermark,
-  saveGlobalWatermark,
-} from '../pull/requests/globalWatermark';
+import { PULL_WATERMARK_FLOOR, saveGlobalWatermark } from '../pull/requests/globalWatermark';
 import { setRosterScope } from '../pull/requests/pullScope';
 import { runPullPhase } from '../pull/runPullPhase';
 import { runOldCopyPush } from '../push/oldCopy/runOldCopyPush';
@@ -26,6 +23,9 @@ import { refuseForeignSlot } from './refuseForeignSlot';
 import type { SyncCycleContext } from './SyncCycleContext';
 import { emitSyncPhase } from './syncPhases';
 
+/** How long changes wait for a download of everything, which the rest of the cycle goes on with. */
+const DOWNLOAD_WAIT_MS = 90_000;
+
 const log = logger.child('Sync');
 
 /** Which learners, in which open database, the last repair was for; and what the next one need not ask for again. */
@@ -35,14 +35,15 @@ const repairedTables = new Set<string>();
 /** How the push owed by a moved database went; null when none was owed. */
 export type OwedPush = PushOutcome | 'failed' | null;
 
-export async function runOwedWork({ accountKey, signal }: SyncCycleContext): Promise<OwedPush> {
+export async function runOwedWork(context: SyncCycleContext): Promise<OwedPush> {
+  const { accountKey, signal } = context;
   const movedDatabase = { pushing: false };
   try {
-    await purgeOnSyncSchemaChange();
-    if (readGlobalWatermark() === PULL_WATERMARK_FLOOR) await pullEverything(signal);
+    const isUpdated = await purgeOnSyncSchemaChange();
     await runOldCopyPush(signal);
     const owedPush = await runMovedDatabaseOwedPush(accountKey, signal, movedDatabase);
     if (movedDatabase.pushing) emitSyncPhase('pulling');
+    else if (isUpdated) await pullEverything(context);
     await runOwedFullRepulls(signal);
     await repairRoster(signal);
     return owedPush;
@@ -54,15 +55,22 @@ export async function runOwedWork({ accountKey, signal }: SyncCycleContext): Pro
   }
 }
 
-/** Else the next change of a row would take along to the server what this device has wrongly kept of others' work. */
-async function pullEverything(signal: AbortSignal): Promise<void> {
+/**
+ * Else the next change of a row would take along to the server what this device has wrongly kept of others' work. Only in the
+ * first cycle after an update: no change waits for good.
+ */
+async function pullEverything({ signal, slot }: SyncCycleContext): Promise<void> {
   emitSyncPhase('pulling');
+  const timeout = AbortSignal.timeout(DOWNLOAD_WAIT_MS);
+  const either = AbortSignal.any([signal, timeout]);
+  if (slot) rememberCycleSubject(either, slot);
   try {
-    const watermark = await runPullPhase(PULL_WATERMARK_FLOOR, signal);
+    const watermark = await runPullPhase(PULL_WATERMARK_FLOOR, either);
     throwIfSyncCancelled(signal);
     if (watermark !== null) await saveGlobalWatermark(watermark);
   } catch (error) {
-    rethrowIfSyncEnded(error);
+    throwIfSyncCancelled(signal);
+    if (!timeout.aborted) rethrowIfSyncEnded(error);
     log.note('[sync] not everything came before the push; changes are sent all the same', error);
   }
 }

@@ -100,6 +100,44 @@ it('takes back after an update what an earlier version had kept although the ser
   expect(serverGoal('mia-count')).toMatchObject({ kvt_instructions: null, kvt_requiredmaterial: 'Unsent' });
 });
 
+describe('what an earlier version left unsent goes out after an update while everything is downloaded anew,', () => {
+  let longWait: AbortController;
+  const cancelFirstCycle = async () => {
+    const cancelled = expect(runSyncCycle()).rejects.toMatchObject({ name: 'SyncCancelledError' });
+    await vi.waitFor(() => expect(phases).toEqual(['pulling']));
+    const { cancelInFlightSync } = await import('../status/cancellation');
+    cancelInFlightSync();
+    await cancelled;
+  };
+  it.each([
+    ['at once when a moved database holds it', () => oweMovedDatabase(), () => undefined],
+    ['when that takes long', () => undefined, () => longWait.abort()],
+    ['with the next sync when that was cancelled', cancelFirstCycle, () => undefined],
+  ])('%s', async (_case, prepare, wait) => {
+    longWait = new AbortController();
+    vi.spyOn(AbortSignal, 'timeout').mockReturnValue(longWait.signal);
+    await runSyncCycle();
+    await runSyncCycle();
+    window.preferencesStorage.setString(`sync_schema_version_${window.accountKey}`, '7');
+    await update('mia-count', { kvt_instructions: 'Unsent' });
+    const rule = server.control.addRule({ match: PULL, do: { hold: true } });
+    phases.length = 0;
+    await prepare();
+    const cycle = runSyncCycle();
+    await vi.waitFor(() => expect(phases).toContain('pulling'));
+    wait();
+    await vi.waitFor(() => expect(serverGoal('mia-count')).toMatchObject({ kvt_instructions: 'Unsent' }));
+    server.control.removeRule(rule);
+    await cycle;
+    expect(phases.at(-1)).toBe('done');
+  });
+
+  async function oweMovedDatabase() {
+    const { owedPushKey } = await import('../repair/movedDatabaseMarks');
+    window.preferencesStorage.setString(owedPushKey(window.accountKey), 'true');
+  }
+});
+
 it('does not insist when the server refuses the pull', async () => {
   server.control.scenario('access-revoked');
   await expect(runSyncCycle()).rejects.toMatchObject({ httpStatus: 403 });

@@ -24,12 +24,13 @@ const PURGES = [
 
 const log = logger.child('Sync');
 
-export async function purgeOnSyncSchemaChange(): Promise<void> {
+/** Whether everything has to be pulled anew. */
+export async function purgeOnSyncSchemaChange(): Promise<boolean> {
   const key = envKey(STORAGE_KEYS.SYNC_SCHEMA_VERSION);
   const stored =
     preferencesStorage.getString(key) ?? preferencesStorage.getString(STORAGE_KEYS.SYNC_SCHEMA_VERSION);
   const current = String(CURRENT_SYNC_SCHEMA_VERSION);
-  if (stored === current) return;
+  if (stored === current) return false;
   log.info(`sync schema version changed (${stored ?? 'none'} → ${current}), forcing full re-pull`);
   if (stored !== undefined) {
     await clearPullProgress(pullProgressKey());
@@ -37,6 +38,7 @@ export async function purgeOnSyncSchemaChange(): Promise<void> {
   }
   if (databaseService.isReady()) await purgeRows();
   await preferencesStorage.setStringAsync(key, current);
+  return stored !== undefined;
 }
 
 async function purgeRows(): Promise<void> {
