@@ -1,5 +1,5 @@
 import { useCallback, useState } from 'react';
-import { useReloadableQuery } from './useReloadableQuery';
+import { type FailureLine, useReloadableQuery } from './useReloadableQuery';
 
 export interface Loaded<Value> {
   /** Null before it was read, when it isn't there and when it can't be read. What was read before a failure stays. */
@@ -12,9 +12,12 @@ export interface Loaded<Value> {
   readonly readAgain: () => Promise<void>;
 }
 
-/** What `load` answers; `name` is the screen's, for the log. `load` must be memoised: with another one, the answer to the one before is gone at once. */
+/**
+ * What `load` answers; `failure` is how a failed reading is logged. `load` must be memoised: with another one, the answer to
+ * the one before is gone at once.
+ */
 export function useLoaded<Value>(
-  name: string,
+  failure: string | FailureLine,
   load: (isNewest: () => boolean) => Promise<Value | null>,
   enabled = true,
 ): Loaded<Value> {
@@ -26,7 +29,7 @@ export function useLoaded<Value>(
     },
     [load],
   );
-  const { isLoading, hasFailed, reload, readAgain } = useReloadableQuery(read, { name, enabled });
+  const { isLoading, hasFailed, reload, readAgain } = useReloadableQuery(read, { failure, enabled });
   const isAnswered = answer?.load === load;
   return {
     value: isAnswered ? answer.value : null,

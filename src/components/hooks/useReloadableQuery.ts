@@ -5,9 +5,16 @@ import { toLoggableError } from '../../ground/logger/errorMessage';
 import { logger } from '../../ground/logger/logger';
 import { useOnSyncLanded } from './useOnSyncLanded';
 
+/** How a failed reading is logged. The name is the screen's. */
+export interface FailureLine {
+  readonly name: string;
+  readonly message: string;
+  readonly level?: 'error' | 'warn' | 'debug';
+}
+
 export interface ReloadableQueryOptions {
-  /** Of the screen, for the log. */
-  readonly name?: string;
+  /** Only a name for the error "Failed to load". */
+  readonly failure?: string | FailureLine;
   readonly enabled?: boolean;
   /** A change loads again. */
   readonly reloadKey?: unknown;
@@ -34,7 +41,9 @@ export type Loader = (isNewest: () => boolean) => Promise<unknown>;
 
 export function useReloadableQuery(loader: Loader, options: ReloadableQueryOptions = {}): ReloadableQuery {
   const { enabled = true, reloadKey, refetchOnSyncComplete = false, refetchEnabled = enabled } = options;
-  const { name = 'useReloadableQuery' } = options;
+  const { failure = 'useReloadableQuery' } = options;
+  const line = typeof failure === 'string' ? { name: failure, message: 'Failed to load' } : failure;
+  const { name, message, level = 'error' }: FailureLine = line;
   const [isLoading, setIsLoading] = useState(enabled);
   const [isRefreshing, setIsRefreshing] = useState(false);
   const [hasFailed, setHasFailed] = useState(false);
@@ -53,7 +62,7 @@ export function useReloadableQuery(loader: Loader, options: ReloadableQueryOptio
       } catch (error) {
         failed = true;
         // The attempts that follow it say nothing new.
-        logger.child(name)[isFailing.current ? 'debug' : 'error']('Failed to load', toLoggableError(error));
+        logger.child(name)[isFailing.current ? 'debug' : level](message, toLoggableError(error));
       }
       isFailing.current = failed;
       // The answer of an earlier run was dropped: the newest ends the waiting for all.
@@ -62,7 +71,7 @@ export function useReloadableQuery(loader: Loader, options: ReloadableQueryOptio
       setIsLoading(false);
       setIsRefreshing(false);
     },
-    [loader, name],
+    [loader, name, message, level],
   );
   const reload = useCallback(() => run(setIsLoading), [run]);
   const refresh = useCallback(() => run(setIsRefreshing), [run]);

@@ -2,6 +2,8 @@ import { useCallback, useEffect, useRef, useState } from 'react';
 import { useLoaded } from '../../components/hooks/useLoaded';
 import { type StudentRecord, useStudentsStore } from '../../stores/useStudentsStore';
 
+const FAILURE = { name: 'StudentsStore', message: 'getStudentById failed', level: 'warn' } as const;
+
 export interface ShownStudent {
   /** Null before it was read, when the learner isn't on this device, and when it can't be read. */
   readonly patient: StudentRecord | null;
@@ -20,7 +22,7 @@ export function useStudent(patientId: string): ShownStudent {
     if (found || held.current?.id !== patientId) held.current = found;
     return held.current;
   }, [patientId, getStudentById]);
-  const { value, isLoading, hasFailed, readAgain } = useLoaded('useStudent', load);
+  const { value, isLoading, hasFailed, readAgain } = useLoaded(FAILURE, load);
   const [isAnswered, setIsAnswered] = useState(false);
   useEffect(() => {
     if (!isLoading) setIsAnswered(true);

@@ -578,7 +578,10 @@ describe('an open target that is set up in another way meanwhile, as in another 
     answer(1);
     await settle();
     const chaining = { chaining: 0, stepsTaught: null };
-    const steps = (begun?.steps ?? []).map((step) => ({ id: step.goalTargetId, text: step.description }));
+    const steps = (begun?.steps ?? []).map(({ goalTargetId = '', description }) => ({
+      id: goalTargetId,
+      text: description,
+    }));
     const added = { steps: [...steps, { id: null, text: 'Fold' }], chaining };
     await saveTaskAnalysisSteps(id, added, { steps, chaining });
     await configure('mia-steps', {});

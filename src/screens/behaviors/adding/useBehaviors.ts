@@ -9,6 +9,11 @@ import { fetchBehaviorsForCarePlan, type LibraryBehavior } from '../../../servic
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 
 const NONE: readonly LibraryBehavior[] = [];
+const FAILURE = {
+  name: 'BehaviorsScreen',
+  message: 'fetchBehaviorsForCarePlan failed',
+  level: 'warn',
+} as const;
 
 export function useBehaviors() {
   const { carePlanId, categoryConceptId, episodeOfCareId } =
@@ -21,7 +26,7 @@ export function useBehaviors() {
         : Promise.resolve(NONE),
     [carePlanId, categoryConceptId, episodeOfCareId, userId],
   );
-  const { value, isLoading, hasFailed, readAgain } = useLoaded('BehaviorsScreen', load);
+  const { value, isLoading, hasFailed, readAgain } = useLoaded(FAILURE, load);
   useFollowStoredData(() => void readAgain());
   return {
     behaviors: value ?? NONE,

@@ -13,7 +13,11 @@ import type { StudentsParams } from '../../../routes/routes';
 import { getBehaviorGoalDetail } from '../../../services/behaviors/behaviorObjectives';
 import type { ObjectiveConfiguration } from './objectiveConfiguration';
 
-const log = logger.child('BehaviorConfigurationScreen');
+const FAILURE = {
+  name: 'BehaviorConfigurationScreen',
+  message: 'Failed to load behavior configuration',
+};
+const log = logger.child(FAILURE.name);
 
 export function useObjectiveConfiguration() {
   const objectiveId = useRoute<RouteProp<StudentsParams, 'BehaviorConfiguration'>>().params.behaviorId;
@@ -37,9 +41,7 @@ export function useObjectiveConfiguration() {
     else await loadProviders('fetchEpisodeOfCareProvidersForTarget failed');
     setSaved(configuration);
   }, [objectiveId, loadProviders]);
-  const { isLoading, hasFailed, readAgain } = useReloadableQuery(load, {
-    name: 'BehaviorConfigurationScreen',
-  });
+  const { isLoading, hasFailed, readAgain } = useReloadableQuery(load, { failure: FAILURE });
   return {
     objectiveId,
     saved,

@@ -17,7 +17,12 @@ import {
 } from '../../../services/behaviors/behaviorObjectives';
 
 const NONE: ReadonlySet<string> = new Set();
-const log = logger.child('BehaviorObjectivesScreen');
+const FAILURE = {
+  name: 'BehaviorObjectivesScreen',
+  message: 'Failed to load configured behavior objectives',
+  level: 'debug',
+} as const;
+const log = logger.child(FAILURE.name);
 
 export function useNewObjectives() {
   const { behaviorId } = useRoute<RouteProp<StudentsParams, 'BehaviorObjectives'>>().params;
@@ -30,7 +35,7 @@ export function useNewObjectives() {
   );
 
   const load = useCallback(() => listBehaviorObjectiveNames(behaviorId), [behaviorId]);
-  const { value, isLoading, readAgain } = useLoaded('BehaviorObjectivesScreen', load);
+  const { value, isLoading, readAgain } = useLoaded(FAILURE, load);
   useFollowStoredData(() => void readAgain());
 
   const save = async () => {

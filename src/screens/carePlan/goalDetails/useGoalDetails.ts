@@ -23,7 +23,8 @@ export interface LoadedGoal {
 }
 
 const NOT_LOADED: LoadedGoal = { name: '', definitionId: undefined, targets: null };
-const log = logger.child('GoalDetailsScreen');
+const FAILURE = { name: 'GoalDetailsScreen', message: 'setTargets', level: 'debug' } as const;
+const log = logger.child(FAILURE.name);
 
 export function useGoalDetails(goalId: string) {
   useFeatureFlagRevision();
@@ -50,7 +51,7 @@ export function useGoalDetails(goalId: string) {
     },
     [goalId, userId, marksComments],
   );
-  const { isLoading, hasFailed, readAgain } = useReloadableQuery(load, { name: 'GoalDetailsScreen' });
+  const { isLoading, hasFailed, readAgain } = useReloadableQuery(load, { failure: FAILURE });
   useFollowStoredData(() => void readAgain());
 
   const setName = useCallback((name: string) => setGoal((current) => ({ ...current, name })), []);

@@ -20,7 +20,8 @@ interface LoadedGoals {
 }
 
 const NOTHING: LoadedGoals = { goals: [], hasLibrary: false };
-const log = logger.child('GoalsScreen');
+const FAILURE = { name: 'GoalsScreen', message: 'loadGoals failed' };
+const log = logger.child(FAILURE.name);
 
 export function useGoals(subDomainId: string | undefined, learnerId: string) {
   const userId = useAuthStore((state) => state.userId) ?? '';
@@ -28,7 +29,7 @@ export function useGoals(subDomainId: string | undefined, learnerId: string) {
     () => (subDomainId ? readGoals(subDomainId, userId, learnerId) : Promise.resolve(NOTHING)),
     [subDomainId, userId, learnerId],
   );
-  const { value, isLoading, hasFailed, readAgain } = useLoaded('GoalsScreen', load);
+  const { value, isLoading, hasFailed, readAgain } = useLoaded(FAILURE, load);
   useFollowStoredData(() => void readAgain());
 
   /** The id of the new goal; null when it could not be added, which the user was told. */

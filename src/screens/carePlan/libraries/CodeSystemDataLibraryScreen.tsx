@@ -76,7 +76,7 @@ function useGoalLibrary(subDomainId: string | undefined) {
     }));
   }, [subDomainId, userId]);
   const library = useFilteredLibrary({
-    name: 'CodeSystemDataLibraryScreen',
+    failure: { name: 'CodeSystemDataLibraryScreen', message: 'setItems', level: 'warn' },
     load,
     matchesFilter: goalLibraryMatches,
   });

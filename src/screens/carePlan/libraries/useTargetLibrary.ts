@@ -8,15 +8,13 @@ import { SYSTEM_CONTACT_ID } from '../../../config/clinicalIds';
 import { generateId } from '../../../ground/ids/ids';
 import { logger } from '../../../ground/logger/logger';
 import { createGoalIfNotExists, getCarePlanIdForDefinition } from '../../../queries/carePlan/carePlanGoals';
-import { originId } from '../../../queries/sharedRows';
 import {
   copySystemTargetDefinition,
   listLibraryTargetDefinitions,
   listPatientTargetsForDefinition,
   listUserCopiesOfSystemDefinitions,
-  newCopyId,
 } from '../../../queries/targets/targetDefinitions';
-import { insertTargetFromLibraryItem, newLibraryTargetId } from '../../../queries/targets/targets';
+import { insertTargetFromLibraryItem } from '../../../queries/targets/targets';
 import type { StudentsParams } from '../../../routes/routes';
 import { containsText } from '../../../shared/text/displayText';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
@@ -68,7 +66,7 @@ export function useTargetLibrary(params: Params) {
     }));
   }, [goalDefinitionId, learnerId, episodeOfCareId, userId, unusedCopies]);
   const library = useFilteredLibrary({
-    name: 'TargetDefinitionLibrary',
+    failure: { name: 'TargetDefinitionLibrary', message: 'setOriginalItems', level: 'warn' },
     load,
     matchesFilter: targetLibraryMatches,
   });
@@ -80,15 +78,15 @@ export function useTargetLibrary(params: Params) {
         unusedCopies.get(item.id) ??
         (await copySystemTargetDefinition({
           systemDefinitionId: item.id,
-          newDefinitionId: await newCopyId(item.id, userId),
+          newDefinitionId: generateId(),
           authorId: userId,
           nowIso,
         }));
       unusedCopies.set(item.id, definitionId);
-      const newGoalId = await newLibraryTargetId(carePlanId, item.id);
+      const newGoalId = generateId();
       await insertTargetFromLibraryItem({
         newGoalId,
-        careplanGoalId: originId([newGoalId, 'link']),
+        careplanGoalId: generateId(),
         carePlanId,
         planDefGoalId: definitionId,
         description: item.name,

@@ -31,6 +31,12 @@ export interface CarePlanTargetsPaneProps {
   readonly isDisabled?: boolean;
 }
 
+const FAILURE = {
+  name: 'CarePlanTargetsPane',
+  message: 'care plan pane query failed',
+  level: 'warn',
+} as const;
+
 const searchTexts = createSidePaneMemory<string>();
 const collapsedGroupIds = createSidePaneMemory<ReadonlySet<string>>();
 
@@ -38,7 +44,7 @@ export function CarePlanTargetsPane(props: CarePlanTargetsPaneProps) {
   const { patientId, isDisabled = false } = props;
   const palette = usePalette();
   const load = useCallback(() => loadCarePlanTree(patientId, 'inProgress', false), [patientId]);
-  const plan = useLoaded('CarePlanTargetsPane', load);
+  const plan = useLoaded(FAILURE, load);
   // Also what the screen beside it has just saved: that disables the pane for as long as it is being edited.
   useFollowStoredData(() => void plan.readAgain(), !isDisabled);
   return (

@@ -32,7 +32,8 @@ export interface GoalBankUrls {
 
 export const ROOT_TITLE = 'Add Target or Behavior';
 
-const log = logger.child('CarePlanItemSelection');
+const FAILURE = { name: 'CarePlanItemSelection', message: 'Failed to load root concepts' };
+const log = logger.child(FAILURE.name);
 
 export function useBrowseLevels(learnerId: string, episodeOfCareId: string | undefined) {
   const [levels, setLevels] = useState<readonly BrowseLevel[]>([]);
@@ -49,7 +50,7 @@ export function useBrowseLevels(learnerId: string, episodeOfCareId: string | und
     setBankUrls(urls);
     setLevels([{ title: ROOT_TITLE, sections }]);
   }, [learnerId, episodeOfCareId, startRun]);
-  const { isLoading, readAgain } = useReloadableQuery(loadRoot, { name: 'CarePlanItemSelection' });
+  const { isLoading, readAgain } = useReloadableQuery(loadRoot, { failure: FAILURE });
 
   /** Opens a domain below the level on screen, or below the root. */
   const drill = async (domain: { readonly id: string; readonly name: string }, fromRoot = false) => {

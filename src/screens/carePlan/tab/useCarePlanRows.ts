@@ -33,6 +33,11 @@ export interface CarePlanRows {
 }
 
 const NO_ROWS: readonly CarePlanTreeRow[] = [];
+const FAILURE = {
+  name: 'StudentDetailsScreen',
+  message: 'Care plan query failed:',
+  level: 'warn',
+} as const;
 
 export function useCarePlanRows(options: CarePlanRowsOptions): CarePlanRows {
   const { isShown, focusCount } = options;
@@ -57,7 +62,7 @@ export function useCarePlanRows(options: CarePlanRowsOptions): CarePlanRows {
     },
     [patientId, episodeOfCareId, timeFrame, activeOnly, onNothingInProgress],
   );
-  const { value, hasFailed, readAgain } = useLoaded('StudentDetailsScreen', load, isShown);
+  const { value, hasFailed, readAgain } = useLoaded(FAILURE, load, isShown);
   const shownSince = useRef(focusCount);
   useEffect(() => {
     if (isShown && shownSince.current !== focusCount) void readAgain();

@@ -11,12 +11,14 @@ import { getMasteryRuleBasis } from '../../../services/targets/phases/phaseRuleS
 import { targetDefaultDetails } from './targetDefaultDetails';
 import { type GoalTargetItem, isCustomPlanTarget } from './targetListItems';
 
+const FAILURE = { name: 'TargetsScreen', message: 'setTargets', level: 'warn' } as const;
+
 export function TargetDefaults({ row }: { readonly row: GoalTargetItem }) {
   const palette = usePalette();
   const isCustom = isCustomPlanTarget(row);
   const id = isCustom ? row.id : (row.planDefGoalId ?? row.id);
   const load = useCallback(() => readDefaults(id, isCustom), [id, isCustom]);
-  const { value: defaults, hasFailed, readAgain } = useLoaded('TargetsScreen', load);
+  const { value: defaults, hasFailed, readAgain } = useLoaded(FAILURE, load);
   if (hasFailed && !defaults) return <ReadFailure onRetry={readAgain} />;
   if (!defaults) return <Spinner size="small" color={palette.primary} style={styles.loading} />;
   const details = targetDefaultDetails(row, defaults.config, defaults.basis);

@@ -5,7 +5,7 @@ import { press, setUpClinicalScreens } from '../../../../tests/support/screens/c
 import { renderRoute } from '../../../../tests/support/screens/renderRoute';
 import { databaseService } from '../../../database/databaseService';
 import { hasUnsavedForms } from '../../../ground/platform/unsavedForms';
-import { fetchTargetsForGoal } from '../../../queries/targets/targetDefinitions';
+import * as targetDefinitions from '../../../queries/targets/targetDefinitions';
 import { renameTarget } from '../../../queries/targets/targets';
 import type { StudentsParams } from '../../../routes/routes';
 import { TargetsScreen } from './TargetsScreen';
@@ -72,6 +72,13 @@ it("adds the chosen targets to the learner's goal once, even when the first atte
     { name: 'Names tools', goal },
     { name: 'Names rooms', goal },
   ]);
+});
+
+it("shows the targets without the way to the system's library when that can't be read", async () => {
+  vi.spyOn(targetDefinitions, 'listLibraryTargetDefinitions').mockRejectedValueOnce(new Error('busy'));
+  open();
+  await screen.findByRole('checkbox', { name: 'Names tools' });
+  expect(screen.queryByRole('button', { name: 'Browse Target Library' })).toBeNull();
 });
 
 it('offers a target of an earlier episode of care for the new one', async () => {
@@ -183,9 +190,9 @@ it('renames own targets when the edits are saved, and deletes recorded data only
   await screens.alerts.press('Delete');
   await waitFor(() => expect(screen.queryByDisplayValue('Names engines')).toBeNull());
   expect(hasUnsavedForms()).toBe(false);
-  expect(await fetchTargetsForGoal(clinical.id('goal-naming'), clinical.id('clinician'))).toMatchObject([
-    { description: 'Names rooms' },
-  ]);
+  expect(
+    await targetDefinitions.fetchTargetsForGoal(clinical.id('goal-naming'), clinical.id('clinician')),
+  ).toMatchObject([{ description: 'Names rooms' }]);
   await press('Save edits');
   await screen.findByRole('button', { name: 'Save & Add Targets Later' });
 });

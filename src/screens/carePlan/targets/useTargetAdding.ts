@@ -6,9 +6,8 @@ import { useInlineAddText } from '../../../components/hooks/useInlineAddText';
 import { generateId } from '../../../ground/ids/ids';
 import { logger } from '../../../ground/logger/logger';
 import { createGoalIfNotExists } from '../../../queries/carePlan/carePlanGoals';
-import { originId } from '../../../queries/sharedRows';
 import { insertLibraryTargetDefinition } from '../../../queries/targets/targetDefinitions';
-import { insertTargetFromLibraryItem, newLibraryTargetId } from '../../../queries/targets/targets';
+import { insertTargetFromLibraryItem } from '../../../queries/targets/targets';
 import type { StudentsParams } from '../../../routes/routes';
 import type { CarePlanNavigation } from '../CarePlanNavigation';
 import { returnToLearner } from '../returnToLearner';
@@ -111,10 +110,10 @@ export function useAddChosen({ rows, changeRows }: TargetList, chosen: readonly 
 }
 
 async function addTarget(row: GoalTargetItem, carePlanId: string, nowIso: string): Promise<string> {
-  const newGoalId = await newLibraryTargetId(carePlanId, row.id);
+  const newGoalId = generateId();
   await insertTargetFromLibraryItem({
     newGoalId,
-    careplanGoalId: originId([newGoalId, 'link']),
+    careplanGoalId: generateId(),
     carePlanId,
     planDefGoalId: row.id,
     description: row.description,

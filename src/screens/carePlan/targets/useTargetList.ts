@@ -4,6 +4,7 @@ import { useCallback, useState } from 'react';
 import { useFollowStoredData } from '../../../components/hooks/useFollowStoredData';
 import { useReloadableQuery } from '../../../components/hooks/useReloadableQuery';
 import { SYSTEM_CONTACT_ID } from '../../../config/clinicalIds';
+import { logger } from '../../../ground/logger/logger';
 import {
   fetchTargetsForGoal,
   listLibraryTargetDefinitions,
@@ -20,6 +21,8 @@ interface LoadedTargets {
 }
 
 const NOTHING: LoadedTargets = { rows: [], hasLibrary: false };
+const FAILURE = { name: 'TargetsScreen', message: 'fetchTargetsForGoal failed' };
+const log = logger.child(FAILURE.name);
 
 export type TargetList = ReturnType<typeof useTargetList>;
 
@@ -32,17 +35,17 @@ export function useTargetList() {
   const load = useCallback(
     async (isNewest: () => boolean) => {
       const lookupId = goalDefinitionId ?? goalId ?? '';
-      const [ownTargets, learnerTargets, library] = await Promise.all([
+      const [ownTargets, learnerTargets, hasLibrary] = await Promise.all([
         fetchTargetsForGoal(lookupId, userId),
         listPatientTargetsForDefinition(carePlanId, lookupId, lookupId, episodeOfCareId),
-        goalDefinitionId ? listLibraryTargetDefinitions(goalDefinitionId, SYSTEM_CONTACT_ID) : [],
+        goalDefinitionId ? hasSystemLibrary(goalDefinitionId) : false,
       ]);
       const rows = mergeTargetRows(ownTargets, learnerTargets);
-      if (isNewest()) setLoaded({ rows, hasLibrary: library.length > 0 });
+      if (isNewest()) setLoaded({ rows, hasLibrary });
     },
     [goalId, goalDefinitionId, carePlanId, episodeOfCareId, userId],
   );
-  const { isLoading, hasFailed, readAgain } = useReloadableQuery(load, { name: 'TargetsScreen' });
+  const { isLoading, hasFailed, readAgain } = useReloadableQuery(load, { failure: FAILURE });
   useFollowStoredData(() => void readAgain());
 
   const changeRows = useCallback((change: (rows: readonly GoalTargetItem[]) => readonly GoalTargetItem[]) => {
@@ -56,4 +59,14 @@ export function useTargetList() {
     readAgain,
     ...{ changeRows, userId },
   };
+}
+
+/** The list can do without the way to it. */
+async function hasSystemLibrary(goalDefinitionId: string): Promise<boolean> {
+  try {
+    return (await listLibraryTargetDefinitions(goalDefinitionId, SYSTEM_CONTACT_ID)).length > 0;
+  } catch (error) {
+    log.warn('system target library probe failed', error);
+    return false;
+  }
 }

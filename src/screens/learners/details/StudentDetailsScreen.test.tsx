@@ -334,17 +334,18 @@ describe('guidance', () => {
     type('Guidance text', 'Offer two choices.');
     await showTab('CARE PLAN tab');
     const read = databaseService.executeSql;
+    const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
     vi.spyOn(databaseService, 'executeSql').mockImplementation((sql, params) =>
       sql.includes('annotation') ? Promise.reject(new Error('timed out')) : (read(sql, params) as never),
     );
     await showTab('PROFILE tab');
     await showTab('BCBA Guidance tab');
     await screen.findByText('Guidance couldn’t be loaded.');
+    expect(warn.mock.calls.join('\n')).toContain('Care team notes query failed');
     expect(screen.getByDisplayValue('Offer two choices.')).toBeTruthy();
   });
 
   it('keeps what was typed into a note that was deleted elsewhere, for a new one', async () => {
-    vi.spyOn(apiClient, 'get').mockRejectedValue(refusal());
     vi.spyOn(apiClient, 'put').mockRejectedValueOnce(refusal(404));
     const post = vi
       .spyOn(apiClient, 'post')

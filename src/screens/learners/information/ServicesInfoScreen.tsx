@@ -24,13 +24,14 @@ interface ServiceUtilizationRow {
 }
 
 const TITLE = 'Services';
+const FAILURE = { name: 'ServicesInfoScreen', message: 'setServices', level: 'warn' } as const;
 
 export function ServicesInfoScreen() {
   const { patientId } = useRoute<RouteProp<StudentsParams, 'ServicesInfo'>>().params;
   const navigation = useNavigation();
   const palette = usePalette();
   const load = useCallback(() => readServices(patientId), [patientId]);
-  const { value: services, isLoading, readAgain } = useLoaded('ServicesInfoScreen', load);
+  const { value: services, isLoading, readAgain } = useLoaded(FAILURE, load);
   const { refreshControl, refreshAction } = usePullToRefresh(readAgain);
   if (isLoading) {
     return (

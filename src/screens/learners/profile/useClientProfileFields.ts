@@ -5,6 +5,12 @@ import { useReadAgain } from '../../../components/hooks/useReadAgain';
 import { loadClientProfileFields } from '../../../queries/learners/clientProfileFields';
 import { groupProfileFields, type ServedProfileFields } from './servedProfile';
 
+const FAILURE = {
+  name: 'ClientProfileFields',
+  message: 'Client profile fields query failed',
+  level: 'warn',
+} as const;
+
 export interface ClientProfileFields {
   /** Null without any, and while they aren't known. */
   readonly fields: ServedProfileFields | null;
@@ -19,7 +25,7 @@ export function useClientProfileFields(patientId: string, enabled: boolean): Cli
     const sections = await loadClientProfileFields(patientId);
     return { fields: sections && groupProfileFields(sections) };
   }, [patientId]);
-  const { value, hasFailed, readAgain } = useLoaded('ClientProfileFields', load, enabled);
+  const { value, hasFailed, readAgain } = useLoaded(FAILURE, load, enabled);
   useOnSyncLanded(() => void readAgain(), enabled, hasFailed);
   useReadAgain(enabled && hasFailed, readAgain);
   const fields = (enabled && value?.fields) || null;

@@ -41,10 +41,11 @@ export function useProfileData(
   patient: StudentRecord | null,
   isShown: boolean,
 ): ProfileData {
-  const persons = usePart(listRelatedPersons, patientId, isShown);
-  const careTeam = usePart(listCareTeamWithRoles, patientId, isShown);
-  const notes = usePart(listCareTeamNotes, patientId, isShown);
+  const persons = usePart('Client contacts query failed', listRelatedPersons, patientId, isShown);
+  const careTeam = usePart('Care team members query failed', listCareTeamWithRoles, patientId, isShown);
+  const notes = usePart('Care team notes query failed', listCareTeamNotes, patientId, isShown);
   const authorization = usePart(
+    'Authorization info query failed',
     readAuthorization,
     patient?.episodeOfCareId ?? null,
     isShown && patient !== null,
@@ -61,9 +62,14 @@ export function useProfileData(
 }
 
 /** Each part fails on its own. Its answer lies in an object, as null is an answer too. */
-function usePart<Key, Answer>(read: (key: Key) => Promise<Answer>, key: Key, isShown: boolean) {
+function usePart<Key, Answer>(
+  failure: string,
+  read: (key: Key) => Promise<Answer>,
+  key: Key,
+  isShown: boolean,
+) {
   const load = useCallback(async () => ({ answer: await read(key) }), [read, key]);
-  const part = useLoaded('StudentDetailsScreen', load, isShown);
+  const part = useLoaded({ name: 'StudentDetailsScreen', message: failure, level: 'warn' }, load, isShown);
   useReadAgain(isShown && part.hasFailed && part.value !== null, part.readAgain);
   return part;
 }

@@ -29,7 +29,7 @@ export function usePaperData(sessionId: string, leave: () => void) {
     const targets = await fetchInProgressTargetsForEncounter(sessionId);
     setRows(targets.map(({ id, name, formOfMeasure }) => ({ id, name, formOfMeasure, text: '' })));
   }, [sessionId]);
-  const { isLoading, readAgain } = useReloadableQuery(load, { name: 'PaperDataScreen' });
+  const { isLoading, readAgain } = useReloadableQuery(load, { failure: 'PaperDataScreen' });
 
   const store = async (entries: readonly PaperDataRow[]) => {
     // The sheet may be copied on another day than that of the session.

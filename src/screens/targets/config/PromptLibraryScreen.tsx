@@ -43,7 +43,7 @@ export function PromptLibraryScreen() {
   const [chosenIds, setChosenIds] = useState<readonly string[]>([]);
   const [additions, setAdditions] = useState(0);
   const library = useFilteredLibrary({
-    name: NAME,
+    failure: NAME,
     load: useCallback(() => loadOfferedPrompts(targetId, userId), [targetId, userId]),
     matchesFilter: promptMatchesSearch,
     reloadKey: additions,
