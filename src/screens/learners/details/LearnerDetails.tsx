@@ -26,7 +26,6 @@ import { RepeatingSessionsCard } from './RepeatingSessionsCard';
 import { StudentSessionsTab } from './StudentSessionsTab';
 import { useCarePlanSearch } from './useCarePlanSearch';
 import { useCarePlanViews } from './useCarePlanViews';
-import { useFollowAccess } from './useFollowAccess';
 import { type ProfileOptions, useProfile } from './useProfile';
 import { useReportMenu } from './useReportMenu';
 
@@ -49,7 +48,6 @@ export function LearnerDetails(props: LearnerDetailsProps) {
   const isEditor = isCarePlanEditor(episodeOfCareId);
   /** A screen that is opened before the record is read keeps the name that it was given. */
   const name = patient ? nameOf(patient) : undefined;
-  useFollowAccess(patientId, name ?? 'Somebody', episodeOfCareId);
   const served = useClientProfileFields(patientId, featureFlagService.isEnabled('enableClientProfileFields'));
 
   const search = useCarePlanSearch();

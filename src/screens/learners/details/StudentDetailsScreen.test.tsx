@@ -9,11 +9,9 @@ import { type ToastApi, ToastContext, type ToastRequest } from '../../../compone
 import { databaseService } from '../../../database/databaseService';
 import * as brevanApi from '../../../ground/environment/brevanApi';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
-import { type ShellCollaborators, shellCollaborator } from '../../../ground/platform/shellCollaborators';
 import type { StudentsParams } from '../../../routes/routes';
 import { apiClient } from '../../../services/api/apiClient';
 import { PaperDataService } from '../../../services/reports/PaperDataService';
-import { tellOfWritesApart } from '../../../services/sync/onSyncLanded';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import type { SessionsState } from '../../../stores/sessions/SessionsState';
 import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
@@ -48,23 +46,15 @@ function LearnerScreen() {
   );
 }
 const ScreenOverLearner = () => <LearnerSplitView patientId={clinical.id('mia')} />;
-const open = (
-  params: Partial<StudentsParams['StudentDetails']> = {},
-  routesBelow: Parameters<typeof renderRoute>[3] = [{ name: 'StudentsList' }],
-) => renderRoute('StudentDetails', { patientId: clinical.id('mia'), ...params }, LearnerScreen, routesBelow);
+const open = (params: Partial<StudentsParams['StudentDetails']> = {}) =>
+  renderRoute('StudentDetails', { patientId: clinical.id('mia'), ...params }, LearnerScreen, [
+    { name: 'StudentsList' },
+  ]);
 const showTab = async (name: string) => fireEvent.click(await screen.findByRole('tab', { name }));
 const type = (field: string, text: string) =>
   fireEvent.change(screen.getByRole('textbox', { name: field }), { target: { value: text } });
 const refusal = (status?: number) =>
   new AxiosError('refused', '', undefined, undefined, status ? ({ status } as AxiosResponse) : undefined);
-const leaveCareTeam = () =>
-  clinical.rows('DELETE FROM msemr_careteamparticipant WHERE id = ?', clinical.id('mia-team-supervisor'));
-/** Asked before a screen is closed. */
-const watchCorrections = () =>
-  vi.spyOn(
-    shellCollaborator('dataCollection') as ShellCollaborators['dataCollection'],
-    'hasUnsavedCorrections',
-  );
 
 describe('the screen of a learner', () => {
   it('says who it is, and offers changes of the care plan to its editors only', async () => {
@@ -79,56 +69,6 @@ describe('the screen of a learner', () => {
     open();
     await screen.findByRole('button', { name: 'Goal: Names and asks for things' });
     expect(screen.queryByRole('button', { name: /^(Change care plan view|Add to care plan)$/ })).toBeNull();
-  });
-
-  it('takes the controls of a role that was lost off the screens above', async () => {
-    const landSync = catchSyncs();
-    open();
-    await press(/^Target: Names colors/);
-    await screen.findByText(/^TargetConfiguration .*"canEditCarePlan":true/);
-    await clinical.rows(
-      "UPDATE msemr_codeableconcept SET msemr_code = 'RBT' WHERE upper(msemr_code) = 'BCBA'",
-    );
-    landSync();
-    await screen.findByText(/^TargetConfiguration .*"canEditCarePlan":false/);
-  });
-
-  it.each([
-    ['the learners', [{ name: 'StudentsList' }] as const],
-    ['home', []],
-  ])('leads out whoever has left the care team, in the tab of %s', async (_tab, below) => {
-    const landSync = catchSyncs();
-    open({}, below);
-    await press(/^Target: Names colors/);
-    await screen.findByText(/^TargetConfiguration/);
-    await leaveCareTeam();
-    const hasCorrections = watchCorrections().mockReturnValue(true);
-    landSync();
-    await waitFor(() => expect(hasCorrections).toHaveBeenCalled());
-    screen.getByText(/^TargetConfiguration/);
-    hasCorrections.mockReturnValue(false);
-    act(tellOfWritesApart);
-    await waitFor(() => expect(screen.queryByText(/^TargetConfiguration/)).toBeNull());
-    expect(screen.queryByTestId('student-details-screen')).toBeNull();
-    expect(screen.queryByText(/^StudentsList/)).not.toBeNull();
-  });
-
-  it('lets somebody who has left the care team finish a session of their own', async () => {
-    const landSync = catchSyncs();
-    await clinical.rows(
-      "UPDATE kvt_encounterassignment SET kvt_encounterpractitioner_id = ?, statuscode = 'Incomplete'",
-      clinical.id('supervisor'),
-    );
-    await useSessionsStore.getState().loadSessions();
-    open({ detailsTab: 'sessions' });
-    const [card] = await screen.findAllByTestId('session-card');
-    fireEvent.click(card as HTMLElement);
-    await screen.findByText(/^SessionDetails/);
-    await leaveCareTeam();
-    const hasCorrections = watchCorrections();
-    landSync();
-    await waitFor(() => expect(hasCorrections).toHaveBeenCalled());
-    screen.getByText(/^SessionDetails/);
   });
 
   it('gives editors their controls once it can be read that they are', async () => {
@@ -167,25 +107,6 @@ describe('the screen of a learner', () => {
     landSync();
     await screen.findByRole('heading', { name: 'Mia Rivers' });
     await screen.findByRole('button', { name: 'Change care plan view' });
-  });
-
-  it('goes on with the episode of care that has begun while the screen was open', async () => {
-    const landSync = catchSyncs();
-    open({ episodeOfCareId: clinical.id('mia-episode') });
-    await screen.findByRole('button', { name: 'Change care plan view' });
-    await clinical.put('msemr_episodeofcare', { id: 'begun', msemr_patient_id: clinical.id('mia') });
-    await clinical.put('kvtemr_authorization', {
-      id: 'of the begun one',
-      kvtemr_episodeofcare_id: 'begun',
-      kvtemr_periodstartdate: '2020-01-01',
-      kvtemr_periodenddate: '2098-12-31',
-    });
-    landSync();
-    // Nobody is on its care team yet.
-    await waitFor(() => expect(screen.queryByRole('button', { name: 'Change care plan view' })).toBeNull());
-    await press('More options');
-    fireEvent.click(await screen.findByText('Export Graphs'));
-    await screen.findByText(/^ReassessmentReport .*"episodeOfCareId":"begun"/);
   });
 
   it('says when a search of the care plan finds nothing', async () => {

@@ -9,7 +9,6 @@ import { useFollowStoredData } from '../../../components/hooks/useFollowStoredDa
 import { usePalette } from '../../../components/hooks/usePalette';
 import { useReadAgain } from '../../../components/hooks/useReadAgain';
 import { useIsWideDesktop } from '../../../components/page/layoutHooks';
-import type { StudentRecord } from '../../../queries/learners/learners';
 import type { LearnerDetailsTab } from '../../../routes/LearnerDetailsTab';
 import type { StudentsParams } from '../../../routes/routes';
 import { leaveLearner } from '../guidance/leaveLearner';
@@ -27,7 +26,6 @@ export function StudentDetailsScreen() {
   const { patient, isLoading, hasFailed, reload } = useStudent(patientId);
   useReadAgain(hasFailed, reload);
   useFollowStoredData(() => void reload());
-  useCurrentEpisode(patient);
   return (
     <View style={[styles.screen, { backgroundColor: palette.background }]}>
       {isWideDesktop ? (
@@ -64,21 +62,6 @@ export function StudentDetailsScreen() {
       )}
     </View>
   );
-}
-
-/** Lists open the screen with the episode of care that runs then. When another one has begun, the screen goes on with that. */
-function useCurrentEpisode(patient: StudentRecord | null): void {
-  const { episodeOfCareId } = useRoute<RouteProp<StudentsParams, 'StudentDetails'>>().params;
-  const navigation = useNavigation<StackNavigationProp<StudentsParams, 'StudentDetails'>>();
-  const [known, setKnown] = useState(patient);
-  useEffect(() => {
-    if (patient === known) return;
-    setKnown(patient);
-    const isSameLearner = patient !== null && patient.id === known?.id;
-    if (!isSameLearner || patient.episodeOfCareId === known.episodeOfCareId) return;
-    if (episodeOfCareId !== known.episodeOfCareId) return;
-    navigation.setParams({ episodeOfCareId: patient.episodeOfCareId ?? undefined });
-  }, [patient, known, episodeOfCareId, navigation]);
 }
 
 /** The shown tab. One that the route asks for is shown once, and then the user's choice counts again. */

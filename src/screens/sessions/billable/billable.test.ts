@@ -54,8 +54,7 @@ it('counts the time worked, else the time planned', () => {
   const worked = { actualStartTime: at(11, 9), actualEndTime: addMinutes(at(11, 9), 50).toISOString() };
   expect(billableMinutes(session(worked))).toBe(50);
   expect(billableMinutes(session({ ...worked, actualEndTime: at(11, 8) }))).toBe(60);
-  // Nobody had ended it before the next morning.
-  expect(billableMinutes(session({ ...worked, actualEndTime: at(12, 8) }))).toBe(60);
+  expect(billableMinutes(session({ ...worked, actualEndTime: at(12, 0) }))).toBe(15 * 60);
   expect(billableMinutes(session({ endDate: undefined }))).toBe(0);
 });
 

@@ -1,6 +1,6 @@
 // Adds up the hours of billable sessions: what is submitted, what is to be, and what lies ahead. The parts are rounded together,
 // so that they always add up to the total that is shown.
-import { differenceInCalendarDays, isAfter, parseISO } from 'date-fns';
+import { isAfter, parseISO } from 'date-fns';
 import { NON_BILLABLE_CONTACT_ID } from '../../../config/clinicalIds';
 import type { Session } from '../../../services/sessions/list/Session';
 import { formatDateKey } from '../../../shared/time/calendarDates';
@@ -57,15 +57,9 @@ export function classifyBillableSession(session: Session, now: Date): BillablePa
 
 /** As worked, else as planned. */
 export function billableMinutes(session: Session): number {
-  const worked = wasLeftRunning(session) ? 0 : minutesBetween(session.actualStartTime, session.actualEndTime);
+  const worked = minutesBetween(session.actualStartTime, session.actualEndTime);
   return worked > 0 ? worked : Math.max(minutesBetween(session.startDate, session.endDate), 0);
 }
-
-/** Somebody only ended it on a later day: nobody worked until then. */
-const wasLeftRunning = ({ actualEndTime, endDate }: Session): boolean =>
-  actualEndTime !== undefined &&
-  endDate !== undefined &&
-  differenceInCalendarDays(parseISO(actualEndTime), parseISO(endDate)) > 0;
 
 function minutesBetween(start: string | undefined, end: string | undefined): number {
   if (!start || !end) return 0;

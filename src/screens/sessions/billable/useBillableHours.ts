@@ -16,7 +16,6 @@ import {
   type ReportPeriod,
   reportPeriodLabel,
 } from './reportPeriods';
-import { useBegunCount } from './useBegunCount';
 import { useBillableCardExpanded } from './useBillableCardExpanded';
 import { useBillableReport } from './useBillableReport';
 
@@ -70,11 +69,9 @@ export function useBillableHours(options: BillableHoursOptions): BillableHours {
 
   const reportPeriod = chosenPeriod && !isSamePeriod(chosenPeriod, calendarPeriod) ? chosenPeriod : null;
   const report = useBillableReport(isOn ? reportPeriod : null, weekStartsOn);
-  const begunCount = useBegunCount(sessions);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: as sessions begin, they are no longer upcoming
   const calendarSummary = useMemo(
     () => (isShown ? summarizeBillable(sessions, days) : null),
-    [isShown, sessions, days, begunCount],
+    [isShown, sessions, days],
   );
   const selectedPart = !reportPeriod && selection?.periodKey === periodKey ? (selection?.part ?? null) : null;
   const now = new Date();

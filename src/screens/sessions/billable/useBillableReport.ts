@@ -4,7 +4,6 @@ import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
 import { type BillableSummary, summarizeBillable } from './billableSummary';
 import { type BillableWeek, billableWeeks } from './billableWeeks';
 import type { ReportPeriod } from './reportPeriods';
-import { useBegunCount } from './useBegunCount';
 import { useBillableReportSessions } from './useBillableReportSessions';
 
 export interface BillableReportTotals {
@@ -20,8 +19,6 @@ export function useBillableReport(period: ReportPeriod | null, weekStartsOn: Day
   const shown = useSessionsStore((state) => state.sessions);
   const running = useSessionsStore((state) => state.inProgressSession);
   const { sessions, failed } = useBillableReportSessions(period, filters);
-  const begunCount = useBegunCount(sessions);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: as sessions begin, they are no longer upcoming
   return useMemo(() => {
     if (!period || !sessions) return { summary: null, weeks: null, failed };
     const fresh = new Map([...shown, ...(running ? [running] : [])].map((session) => [session.id, session]));
@@ -30,5 +27,5 @@ export function useBillableReport(period: ReportPeriod | null, weekStartsOn: Day
       eachDayOfInterval(period),
     );
     return { summary, weeks: billableWeeks(period, summary, weekStartsOn), failed };
-  }, [period, sessions, shown, running, weekStartsOn, failed, begunCount]);
+  }, [period, sessions, shown, running, weekStartsOn, failed]);
 }
