@@ -131,6 +131,7 @@ async function applyRules(
     c.res = refusalResponse(new Refusal(replacing.status ?? 500, body, headers ?? {}));
   } else {
     await next();
+    if (c.res.ok && rules.some((rule) => rule.do.emptyAnswer)) c.res = new Response('');
   }
   await Promise.all(rules.filter((rule) => rule.do.hold).map((rule) => rule.removed));
   if (rules.some((rule) => rule.do.drop === 'after')) closeConnection(c);

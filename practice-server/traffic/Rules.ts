@@ -20,6 +20,8 @@ export interface RuleEffect {
   delayMs?: number | null;
   /** Closes the connection before or after the request is applied. */
   drop?: 'before' | 'after' | null;
+  /** Answers 200 with nothing to what the server has taken. */
+  emptyAnswer?: boolean | null;
   /** Replaces the whole answer; the request is not applied. */
   status?: number | null;
   headers?: Record<string, string> | null;

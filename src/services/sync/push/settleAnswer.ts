@@ -38,9 +38,8 @@ export async function settleAnswer(
   const hadVersion = isUsableEtag(row.version);
   const version = assignedVersionOf(answer, attempt.body?.version);
   if (!hadVersion && version) await stampFirstVersion(attempt, version);
-  const isAnswerEmpty = !answer || Object.keys(answer).length === 0;
   const isSessionInsert = operation === 'insert' && SESSION_DATA_TABLES.includes(table);
-  if (isSessionInsert && !hadVersion && !version && !isAnswerEmpty) return keepUnacknowledged(attempt);
+  if (isSessionInsert && answer && !hadVersion && !version) return keepUnacknowledged(attempt);
   const delivered = await oweColumns(attempt.change, row, heldBack);
   return settle(attempt, callbacks, rebaseFor(table, delivered, version));
 }

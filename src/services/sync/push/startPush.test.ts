@@ -23,9 +23,9 @@ const FOREIGN_ANSWERS: [string, RuleEffect][] = [
   ['the page of a filter', { status: 403, body: '<html>Blocked</html>' }],
   ['a page that knows no such address', { status: 404, body: '<html>Not found</html>' }],
   ['a page that calls the request bad', { status: 400, body: '<html>Bad request</html>' }],
-  ['nothing', { status: 200, body: '' }],
   ['a piece of an answer', { status: 200, body: '{"id":"8c23' }],
 ];
+const NOTHING: [string, RuleEffect] = ['nothing', { status: 200, body: '' }];
 
 const server = await serveTests();
 let window: PushWindow;
@@ -110,6 +110,24 @@ it('counts nothing against a change that the server had no time for', async () =
   expect(await window.queued()).toEqual(['update msemr_goal 0']);
   server.control.removeRule(rule);
   expect(await window.push()).toEqual(PUSHED_ALL(1));
+  await window.close();
+});
+
+it('is through with what the server took and answered with nothing', async () => {
+  window = await openPushWindow(server, 'record API');
+  for (const op of ['delete', 'upsert'] as const) {
+    server.control.addRule({ match: { op }, do: { emptyAnswer: true } });
+  }
+  const [removed] = await window.rows<{ id: string }>('SELECT id FROM kvt_goallifecycleactivity LIMIT 1');
+  await window.delete('kvt_goallifecycleactivity', removed?.id ?? '');
+  expect(await window.push()).toEqual(PUSHED_ALL(1));
+
+  await queueObservations(1);
+  await window.databaseService.updateRecord('msemr_goal', window.id('mia-count'), { msemr_name: 'Mine' });
+  // The server is asked once more: somebody on the way may have answered in its place.
+  await window.push();
+  await window.push();
+  expect(await window.queued()).toEqual([]);
   await window.close();
 });
 
@@ -303,7 +321,26 @@ describe.each(PUSH_PATHS)('through the %s', (path) => {
     expect(window.remote('kvt_goallifecycleactivity', removed?.id ?? '')).toMatchObject({ deleted: true });
   });
 
-  it.each(FOREIGN_ANSWERS)(
+  it.each([
+    NOTHING,
+    ['an empty list', { status: 200, body: '[]' }],
+    ['an empty object', { status: 200, body: '{}' }],
+  ])('keeps what was recorded when a network answered with %s', async (_case, answer) => {
+    server.control.addRule({ do: answer });
+    const { trial } = await recordObservation();
+    const goal = window.id('mia-count');
+    await window.databaseService.updateRecord('msemr_goal', goal, { kvt_instructions: 'Wave first' });
+    await window.push();
+    expect((await window.queued()).filter((change) => change.endsWith(' 0'))).toHaveLength(3);
+
+    server.control.removeRule();
+    await window.push();
+    expect(await window.queued()).toEqual([]);
+    expect(window.remote('msemr_observationcomponent', trial)).toMatchObject({ deleted: false });
+    expect(window.remote('msemr_goal', goal)).toMatchObject({ kvt_instructions: 'Wave first' });
+  });
+
+  it.each([...FOREIGN_ANSWERS, NOTHING])(
     'takes no row for gone because a network answered with %s',
     async (_case, answer) => {
       const { readServerRow } = await import('./rows/serverRows');

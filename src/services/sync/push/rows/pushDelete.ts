@@ -6,7 +6,6 @@ import { BREADCRUMB_ONLY } from '../../../../ground/logger/logRecord';
 import { apiClient } from '../../../api/apiClient';
 import { cycleVerifiedSubject } from '../../../auth/identity/cycleSubject';
 import { SlotIdentityMismatchError } from '../../../auth/identity/identityErrors';
-import { assertNotEmpty } from '../../../http/refuseForeignAnswers';
 import {
   authFailureLogTags,
   httpStatusOf,
@@ -36,7 +35,7 @@ export async function pushDelete(
       await deleteThroughPlatform(table, id, { orgId, signal, hold });
     } else {
       const expectSubject = cycleVerifiedSubject(signal);
-      assertNotEmpty(await apiClient.delete(`/tables/${table}/${id}`, { signal, expectSubject }));
+      await apiClient.delete(`/tables/${table}/${id}`, { signal, expectSubject });
     }
     conflictOutcomeTelemetry.noteVersionlessDelete(table);
   } catch (error) {

@@ -106,9 +106,12 @@ async function request({ method, table, body, signal }: RowSend): Promise<Row | 
   return rowOf(await apiClient.patch(`/tables/${table}/${body.id}`, body, { ...options, headers }));
 }
 
-function rowOf(answer: AxiosResponse<Row | ''>): Row | null {
-  assertNotEmpty(answer);
-  return answer.data || null;
+/** A list and an object without a field are no row: they say as little as an empty answer. */
+function rowOf(answer: AxiosResponse<Row | unknown[] | ''>): Row | null {
+  const { data } = answer;
+  const row = data && !Array.isArray(data) && Object.keys(data).length > 0 ? data : null;
+  if (!row) assertNotEmpty({ ...answer, data: '' });
+  return row;
 }
 
 function ifMatchOf(table: string, version: unknown): string {
