@@ -2,27 +2,39 @@
 // ahead, the next pull would skip what the server changed meanwhile: the answers of pulls tell by how much it does.
 
 import { SYNC_BUFFER_SECONDS } from '../../config/constants';
-import { noteTrueTime, steadyNow, stopwatchNow, WRONG_CLOCK_MS } from '../../shared/time/steadyClock';
+import { noteTrueTime, steadyNow, WRONG_CLOCK_MS } from '../../shared/time/steadyClock';
 
 /** Clocks may differ this much: a watermark lies as far before the pull that it stands for. */
 const TOLERANCE_MS = SYNC_BUFFER_SECONDS * 1000;
 
 /** As the last answer showed it, and as `steadyNow` tells the time; negative when this clock is behind. */
 let aheadMs: number | null = null;
-/** What `stopwatchNow` lacks to the server's time. */
-let lackingMs = 0;
+/** The last answer, and what the clocks of this device showed as it came. */
+let told = { serverTime: 0, time: 0, ticks: 0 };
 
 /** The `Date` of an answer. */
 export function noteServerDate(date: string | null): void {
   const serverTime = Date.parse(date ?? '');
   if (Number.isNaN(serverTime)) return;
   aheadMs = steadyNow() - serverTime;
-  lackingMs = serverTime - stopwatchNow();
+  told = { serverTime, time: Date.now(), ticks: performance.now() };
   noteTrueTime(serverTime);
 }
 
-/** Null while no answer has named the time. */
-export const serverNow = (): number | null => (aheadMs === null ? null : stopwatchNow() + lackingMs);
+/** Of an answer that may come from the engine's memory: later on it could be hours old. */
+export function noteFirstServerDate(date: string | null): void {
+  if (aheadMs === null) noteServerDate(date);
+}
+
+/** Null while no answer has named the time since the program started, the machine slept or the clock was set ahead. */
+export function serverNow(): number | null {
+  if (aheadMs === null) return null;
+  const passedMs = performance.now() - told.ticks;
+  const shownMs = Date.now() - told.time;
+  return shownMs - passedMs > WRONG_CLOCK_MS
+    ? null
+    : Math.round(told.serverTime + Math.max(passedMs, shownMs));
+}
 
 /**
  * Now, for the times of a session, which are evidence: they go by the server's clock when this device's is plainly wrong, or is

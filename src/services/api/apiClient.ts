@@ -5,7 +5,7 @@ import { API_REQUEST_TIMEOUT_MS, OSTREL_DB_SCHEMA_VERSION } from '../../config/c
 import { STORAGE_KEYS } from '../../config/storageKeys';
 import { getBrevanApiBaseUrl } from '../../ground/environment/brevanApi';
 import { getAccountKey, getConfig, getEnvironmentName } from '../../ground/environment/environments';
-import { noteServerDate, serverNow } from '../../ground/platform/serverClock';
+import { noteFirstServerDate } from '../../ground/platform/serverClock';
 import { secureStorage } from '../../ground/storage/secureStorage';
 import { looksLikeHtml } from '../../shared/calls/gatewayError';
 import { assertNoSupportSession, supportSessionHeaders } from '../accounts/records/supportSession';
@@ -86,12 +86,9 @@ apiClient.interceptors.response.use((answer) => {
   return answer;
 });
 
-/**
- * A session may begin, and a token need to be renewed, before the first pull tells the server's time. Later on, an answer may
- * come from the engine's memory.
- */
+/** A session may begin, and a token need to be renewed, before the first pull tells the server's time. */
 function learnTime({ headers, data }: AxiosResponse): void {
-  if (serverNow() === null && !looksLikeHtml(data)) noteServerDate(getHeaderValue(headers, 'Date'));
+  if (!looksLikeHtml(data)) noteFirstServerDate(getHeaderValue(headers, 'Date'));
 }
 
 // --- Preparing ----------------------------------------------------------------------------------
