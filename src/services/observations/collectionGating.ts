@@ -1,5 +1,6 @@
 // Whether a target takes data now, and what its screen offers instead: the session's status and day decide, and whether
 // anything was collected.
+import { presentTime } from '../../ground/platform/serverClock';
 import { type DateText, localDayStartMs } from '../../shared/time/dates';
 
 export type PostSessionMode = 'post_session_data' | 'post_session_no_data' | 'post_session_zero' | 'default';
@@ -144,7 +145,7 @@ export function liveCollectionDisabledMessage(input: {
   return input.isEditOffered ? `${ENDED_MESSAGE} ${EDIT_HINT}` : ENDED_MESSAGE;
 }
 
-const startOfToday = (): number => new Date().setHours(0, 0, 0, 0);
+const startOfToday = (): number => presentTime().setHours(0, 0, 0, 0);
 
 const isAfterToday = (date: DateText): boolean =>
   isTodayOrLater(date) && localDayStartMs(date) > startOfToday();

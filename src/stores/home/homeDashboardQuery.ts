@@ -4,6 +4,7 @@ import { endOfDay, startOfDay, subDays } from 'date-fns';
 import { IN_ID_LIST, idList } from '../../database/base/idList';
 import { databaseService } from '../../database/databaseService';
 import { logger } from '../../ground/logger/logger';
+import { presentTime } from '../../ground/platform/serverClock';
 import { readSessionRows } from '../../services/sessions/list/readSessionRows';
 import type { ListedSession, Session } from '../../services/sessions/list/Session';
 import { isListableSession, toSession } from '../../services/sessions/list/toSession';
@@ -19,7 +20,7 @@ const log = logger.child('HomeDashboardQuery');
 
 /** Null when they can't be read. */
 export async function loadHomeSessions(): Promise<Session[] | null> {
-  const now = new Date();
+  const now = presentTime();
   try {
     return await loadMySessionsInRange(startOfDay(subDays(now, DAYS_SHOWN)), endOfDay(now));
   } catch (error) {

@@ -1,5 +1,6 @@
 // The one thing to do next with a session, which its screen offers as the primary button.
-import { isToday, startOfDay } from 'date-fns';
+import { isSameDay, startOfDay } from 'date-fns';
+import { presentTime } from '../../../ground/platform/serverClock';
 import type { SessionStatus } from '../../../shared/sessions/sessionStatusTypes';
 import { isValidationPassed, type StoredOption } from '../../../shared/text/optionLabels';
 import { parseDateMs } from '../../../shared/time/dates';
@@ -88,7 +89,7 @@ function isOver(status: SessionStatus, rawStatus: string): boolean {
 function canStart(input: LifecycleInput, rawStatus: string): boolean {
   const { isOwner = true, encounterServiceHasData = false, startDate, encounterClass } = input;
   if (!isOwner || encounterServiceHasData || rawStatus !== 'Scheduled') return false;
-  if (startDate && !isToday(parseDateMs(startDate))) return false;
+  if (startDate && !isSameDay(parseDateMs(startDate), presentTime())) return false;
   const isTimed = input.sessionTimingEnabled && encounterClass && encounterClass !== 'nonBillable';
   return Boolean(isTimed || isDirectTreatmentClass(encounterClass) || input.isEvvSession);
 }
@@ -108,7 +109,7 @@ function canSignAndSubmit(input: LifecycleInput, rawStatus: string): boolean {
 function needsNote(input: LifecycleInput, rawStatus: string): boolean {
   const { isOwner = true, startDate, encounterClass, hasTargetsWithObservations } = input;
   if (!isOwner || input.hasSessionNotes) return false;
-  if (startDate && startOfDay(parseDateMs(startDate)) > startOfDay(new Date())) return false;
+  if (startDate && startOfDay(parseDateMs(startDate)) > startOfDay(presentTime())) return false;
   switch (encounterClass) {
     case 'supervision':
       return input.enableSupervisionNote ?? true;

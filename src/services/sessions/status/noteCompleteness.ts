@@ -1,7 +1,8 @@
 // Whether a session holds what its service asks for: recorded data and a note, or a note of some length. Together with
 // the session's day this gives the status of a session that its row doesn't decide.
-import { isToday, startOfDay } from 'date-fns';
+import { isSameDay, startOfDay } from 'date-fns';
 import { MINIMUM_SESSION_NOTES_CHARACTERS } from '../../../config/constants';
+import { presentTime } from '../../../ground/platform/serverClock';
 import type { SessionObservationData } from '../../../queries/sessions/sessionDataState';
 import { parseDateMs } from '../../../shared/time/dates';
 import { DIRECT_TREATMENT_KINDS } from './toServiceKind';
@@ -53,8 +54,9 @@ export function noteCompleteness(
 /** Touched: somebody worked on the session already, so that it is not just scheduled. */
 export function statusFromData(startDate: string, data: Completeness, isTouched: boolean): DataStatus {
   const start = parseDateMs(startDate);
-  const isLater = startOfDay(start) > startOfDay(new Date());
-  if (isLater || (isToday(start) && data.hasNoData && !isTouched)) return { status: 'scheduled' };
+  const now = presentTime();
+  const isLater = startOfDay(start) > startOfDay(now);
+  if (isLater || (isSameDay(start, now) && data.hasNoData && !isTouched)) return { status: 'scheduled' };
   return data.hasRequiredData
     ? { status: 'ready-to-submit' }
     : { status: 'incomplete', reason: data.incompleteReason || undefined };

@@ -1,6 +1,5 @@
 // The one thing to do next with a session, as its details screen offers it: the rule that all screens share, corrected by
 // what this screen knows of the server's verdict and of answers that are still being read.
-import { isToday } from 'date-fns';
 import {
   getLifecycleAction,
   type LifecycleAction,
@@ -8,7 +7,6 @@ import {
 } from '../../../../services/sessions/status/getLifecycleAction';
 import { isDirectTreatmentClass } from '../../../../services/sessions/status/sessionStatusRules';
 import { isValidationPassed, parseValidationStatus } from '../../../../shared/text/optionLabels';
-import { parseDateMs } from '../../../../shared/time/dates';
 
 export interface PrimaryActionInput
   extends Omit<LifecycleInput, 'sessionTimingEnabled' | 'enableAssessmentNote'> {
@@ -84,10 +82,8 @@ function correctAction(computed: LifecycleAction | null, input: PrimaryActionInp
       const isRefused = verdict === 'Failed' && encounterClass !== 'nonBillable';
       return verdict === 'Pending' || isRefused ? null : computed;
     }
-    case 'start-session': {
-      const startsToday = Boolean(startDate) && isToday(parseDateMs(startDate));
-      return startsToday && (isDirectTreatmentClass(encounterClass) || !hasSessionNotes) ? computed : null;
-    }
+    case 'start-session':
+      return startDate && (isDirectTreatmentClass(encounterClass) || !hasSessionNotes) ? computed : null;
     default:
       return computed;
   }

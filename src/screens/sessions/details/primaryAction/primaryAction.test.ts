@@ -1,5 +1,6 @@
 import { addDays, addHours } from 'date-fns';
-import { expect, it } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
+import { noteServerDate } from '../../../../ground/platform/serverClock';
 import { choosePrimaryAction, type PrimaryActionInput } from './choosePrimaryAction';
 import { type NoticeInput, OFFLINE_SUBMIT_TEXT, submitNotice } from './submitNotice';
 
@@ -45,6 +46,15 @@ it.each<[string, Partial<PrimaryActionInput>, string | null]>([
   ['declined', { ...ready, status: 'declined', validationStatus: 'Failed' }, null],
 ])('a session %s offers its next action', (_case, input, action) => {
   expect(actionOf(input).action).toBe(action);
+});
+
+it('offers the start on the day of the session, also on a device whose clock is a day ahead', () => {
+  const now = new Date();
+  vi.useFakeTimers({ toFake: ['Date'], now: addDays(now, 1) });
+  onTestFinished(() => void vi.useRealTimers());
+  noteServerDate(now.toUTCString());
+  expect(actionOf({ startDate: now.toISOString() }).action).toBe('start-session');
+  expect(actionOf({ startDate: addDays(now, 1).toISOString() }).action).toBeNull();
 });
 
 it('offers nothing while an answer that decides it is still being read', () => {
