@@ -11,6 +11,7 @@ import {
 } from '../../../config/measures';
 import { databaseService } from '../../../database/databaseService';
 import { loadTargetStatus } from '../../../queries/targets/loadTargetStatus';
+import { syncService } from '../../../services/sync/syncService';
 import { BehaviorConfigurationScreen } from './BehaviorConfigurationScreen';
 
 const screens = setUpClinicalScreens('supervisor');
@@ -170,6 +171,26 @@ it('leaves alone what an objective with data or in a closed phase has', async ()
   open('mia-throwing-rate');
   expect((await screen.findByRole('button', { name: 'Phase: Deactivated' })).ariaDisabled).toBe('true');
   expect(screen.getByLabelText('Instructions')).toMatchObject({ readOnly: true });
+});
+
+it('returns to the details instead when the first data come in from a session that still runs', async () => {
+  await clinical.rows('DELETE FROM msemr_observation');
+  const id = open('mia-throwing-frequency');
+  vi.spyOn(syncService, 'sync').mockImplementationOnce(() =>
+    clinical.put('msemr_observation', {
+      id: 'of a technician',
+      kvt_target_id: id,
+      msemr_code_id: OBSERVATION_CODE_IDS.Count,
+      msemr_valuetypequantityvalue: 2,
+      msemr_effectivetypedatetime: '2030-01-01T10:00:00Z',
+      statecode: 'Active',
+    }),
+  );
+  await press('Remove objective');
+  await screens.alerts.press('Remove');
+  await waitFor(() => expect(screens.alerts.last()?.message).toMatch(/^Failed to remove objective/));
+  expect(screen.queryByRole('button', { name: 'Remove objective' })).toBeNull();
+  expect(await clinical.rows('SELECT id FROM msemr_goal WHERE id = ?', id)).toHaveLength(1);
 });
 
 it('removes an objective without data, and returns past its details', async () => {

@@ -53,7 +53,11 @@ export function useConfigurationForm(objectiveId: string, saved: ObjectiveConfig
   const remove = async () => {
     setIsSaving(true);
     try {
-      await refuseUnseenData(objectiveId);
+      await refuseUnseenData(objectiveId).catch((error: unknown) => {
+        // The objective's details show the data.
+        navigation.goBack();
+        throw error;
+      });
       await deleteUntaughtTarget(objectiveId);
       setIsRemoved(true);
     } catch (error) {
