@@ -27,10 +27,13 @@ export function mergeRows(
 function merge(read: ListedSession, known: Session | undefined): Session {
   if (!known) return read;
   const isSame = DECIDING_FIELDS.every((field) => read[field] === known[field]);
+  // With the server's verdict alone a session isn't ready: its data have yet to be looked at.
+  const isJustPassed = read.status === 'ready-to-submit' && known.status === 'pending-validation';
   return {
     ...known,
     ...read,
-    ...(isSame ? { status: known.status } : { incompleteReason: undefined }),
+    ...((isSame || isJustPassed) && { status: known.status }),
+    ...(!isSame && { incompleteReason: undefined }),
   };
 }
 

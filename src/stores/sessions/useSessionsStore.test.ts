@@ -99,6 +99,23 @@ describe('the list of sessions', () => {
     },
   );
 
+  it('calls a validated session without a note ready at no time', async () => {
+    const id = clinical.id('session-pending');
+    await clinical.rows(
+      'DELETE FROM msemr_observation WHERE kvt_encounterservice_id = ? AND kvtemr_valuetext IS NOT NULL',
+      id,
+    );
+    await clinical.rows(
+      "UPDATE kvt_encounterassignment SET kvt_validationstatus = 'Passed' WHERE id = ?",
+      id,
+    );
+    const shown = new Set<unknown>();
+    const end = useSessionsStore.subscribe(() => shown.add(store().getSessionById(id)?.status));
+    await store().loadSessions();
+    end();
+    expect([...shown]).toEqual(['pending-validation', 'incomplete']);
+  });
+
   it('follows the latest of two quick choices', async () => {
     const { held, release } = holdRead(isListRead);
     const first = store().setDate(addDays(new Date(), 1));
