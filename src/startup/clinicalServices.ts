@@ -2,7 +2,6 @@
 // needed before somebody is let in, and the first screen doesn't wait for it.
 export { sessionNotePersister } from '../services/notes/drafts/SessionNotePersister';
 export { InterventionTechniquesService } from '../services/notes/InterventionTechniquesService';
-export { tellOfReplacedNotes } from '../services/notes/tellOfReplacedNotes';
 export { scoreTargets } from '../services/observations/scoreTargets';
 export { clearTimeEditOutcomes } from '../services/sessions/editing/TimeEditOutcomes';
 export {

@@ -70,7 +70,6 @@ export function connectParts(): void {
     notePulledRows: techniques.notePulledRows,
     notePulledSessionData: clinical.notePulledSessionData,
     settlePulledSessionData: clinical.settlePulledSessionData,
-    tellOfReplacedNotes: clinical.tellOfReplacedNotes,
     pendingPhaseChangeGoalKeys: clinical.pendingPhaseChangeGoalKeys,
     hasOwedPromptRestart: clinical.hasOwedPromptRestart,
     retryPendingPhaseChanges: clinical.retryPendingPhaseChanges,

@@ -11,7 +11,6 @@ export const syncStandIns: SyncParts = {
   notePulledRows: () => undefined,
   notePulledSessionData: async () => undefined,
   settlePulledSessionData: async () => undefined,
-  tellOfReplacedNotes: () => undefined,
   pendingPhaseChangeGoalKeys: async () => new Set(),
   hasOwedPromptRestart: async () => false,
   retryPendingPhaseChanges: async () => undefined,

@@ -6,7 +6,6 @@ import { useToast } from '../../components/toasts/toastContext';
 import { isE2eSyncDisabled } from '../../config/e2eMode';
 import { logger } from '../../ground/logger/logger';
 import { renewAgingSessionWhenOnline } from '../../services/accounts/signIn/renewAgingSessionWhenOnline';
-import { tellOfReplacedNotes } from '../../services/notes/tellOfReplacedNotes';
 import { SubmitConfirmation } from '../../services/sessions/submit/SubmitConfirmation';
 import { onlineValidationStatusService } from '../../services/sessions/validation/OnlineValidationStatusService';
 import { storeLeftSubmitSignatures } from '../../services/signing/submitWithSignatures';
@@ -46,7 +45,6 @@ function runPeriodicSync(): (() => void) | undefined {
 /** A sync may have brought sessions to follow, or left a submit unanswered. */
 function followValidation(): () => void {
   log.info('starting');
-  void tellOfReplacedNotes();
   onlineValidationStatusService.start(() => void useSessionsStore.getState().loadSessions());
   const unsubscribe = syncService.onStatusChange((status) => {
     if (!SYNC_ENDS.has(status)) return;

@@ -136,22 +136,17 @@ it('tells nothing in the narrative that a sync has taken out of the session righ
   expect(text.value).not.toContain('Throwing things');
 });
 
-it('leads to the first part that a review lacks', async () => {
+it('tells what a review lacks, and leaves the form where it is', async () => {
   const alerts = catchAlerts();
   switchOn('enableSessionNotesFromTemplates');
   render(tab(await unwrittenSession('session-supervision')));
-  const reviewLacks = async () => {
-    fireEvent.click(await screen.findByLabelText('Review Session Note'));
-    await alerts.press('OK');
-    return document.activeElement?.ariaLabel;
-  };
-  expect(await reviewLacks()).toBe("Created targets in Mia's care plan, not selected");
-  press('Trained behavior technician, not selected');
-  expect(await reviewLacks()).toBe('Trained behavior technician, selected');
-  press('Modeled intervention techniques, not selected');
-  expect(await reviewLacks()).toBe('Yes, barriers identified');
-  press('Yes, barriers identified');
-  expect(await reviewLacks()).toBe('Barriers to treatment details');
+  const review = await screen.findByLabelText('Review Session Note');
+  review.focus();
+  fireEvent.click(review);
+  expect(alerts.last()).toMatchObject({ title: 'Complete required fields', buttons: ['OK'] });
+  await alerts.press('OK');
+  expect(document.activeElement).toBe(review);
+  expect(screen.queryByTestId('narrative-modal-sheet')).toBeNull();
 });
 
 it('offers the note of tomorrow’s session as soon as it is tomorrow', async () => {
@@ -211,7 +206,7 @@ it('keeps the row for another activity open while the form scrolls to it', async
   await screen.findByLabelText('Called the school, selected');
 });
 
-it('finds what was typed over a saved narrative again, also beside one that another device has saved since', async () => {
+it('finds what was typed over a saved narrative again', async () => {
   const session = await useSessionsStore.getState().fetchSessionById(clinical.id('session-supervision'));
   if (!session) throw new Error('The session is missing');
   const editNarrativeRef: { current: (() => void) | null } = { current: null };
@@ -229,16 +224,6 @@ it('finds what was typed over a saved narrative again, also beside one that anot
   cleanup();
   render(tab({ ...session, narrativeText: 'Saved elsewhere.' }, { editNarrativeRef }));
   expect((await openEdit()).value).toBe('Saved elsewhere.');
-  cleanup();
-  // Whoever leaves and comes back finds it once.
-  for (let visit = 1; visit <= 3; visit += 1) {
-    cleanup();
-    render(tab({ ...session, narrativeText: 'Saved elsewhere.' }));
-    await act(() => sleep(10));
-  }
-  await screen.findByText('Half a sentence');
-  screen.getByText('What You Wrote on This Device');
-  await clinical.rows('DELETE FROM AppLocalVariable');
 });
 
 it('asks before an edit takes the place of what another device has saved, and keeps what is typed', async () => {
@@ -290,28 +275,24 @@ it('edits a long note, of whose outline only the titles could be stored, part by
   expect(texts.map(({ value }) => value)).toEqual(['Ada', 'Went well.', 'Shapes']);
 });
 
-it('shows what was written here before another note took its place, until it is saved after all or removed', async () => {
-  const alerts = catchAlerts();
+it('shows what was written here before another note took its place under that one', async () => {
   const session = await useSessionsStore.getState().fetchSessionById(clinical.id('session-supervision'));
   if (!session) throw new Error('The session is missing');
   for (const text of ['Written on the tablet.', 'Written on the phone.']) {
-    await keepReplacedNote(databaseService, session.id, { text, outline: null });
+    await keepReplacedNote(databaseService, session.id, text);
   }
   render(tab(session));
-  await screen.findByText('Written on the tablet.');
-  screen.getByText(session.narrativeText ?? 'the saved note');
-  fireEvent.click(screen.getAllByLabelText('Use My Text')[0] as HTMLElement);
-  const text = await screen.findByLabelText<HTMLTextAreaElement>('Session narrative text');
-  expect(text.value).toBe('Written on the tablet.');
-  type('Session narrative text', 'From both.');
-  press('Save Session Note');
-  await screen.findByText('From both.');
-  await waitFor(() => expect(screen.queryByText('Written on the tablet.')).toBeNull());
-  expect(alerts.count()).toBe(0);
-
-  press('Remove');
-  await alerts.press('Remove');
-  await waitFor(() => expect(screen.queryByText('Written on the phone.')).toBeNull());
+  await screen.findByText('Written on the phone.');
+  expect(screen.getAllByText(/^Written on|^What You Wrote/).map(({ textContent }) => textContent)).toEqual([
+    'What You Wrote on This Device',
+    'Written on the tablet.',
+    'What You Wrote on This Device',
+    'Written on the phone.',
+  ]);
+  const saved = screen.getByText(session.narrativeText ?? 'the saved note');
+  const isUnder = saved.compareDocumentPosition(screen.getByText('Written on the tablet.'));
+  expect(isUnder & Node.DOCUMENT_POSITION_FOLLOWING).toBeTruthy();
+  await clinical.rows('DELETE FROM AppLocalVariable');
 });
 
 it('is the same note in every tab that shows its session', async () => {

@@ -7,7 +7,7 @@ import { useEventCallback } from '../../components/hooks/useEventCallback';
 import { useFeatureFlagRevision } from '../../components/hooks/useFeatureFlagRevision';
 import { usePalette } from '../../components/hooks/usePalette';
 import { spacing, typography } from '../../ground/theme/themeTokens';
-import { NoteForm, type NoteFormProps } from './form/NoteForm';
+import { NoteForm } from './form/NoteForm';
 import { NoteContext, useShownNote } from './model/NoteContext';
 import { useNoteModel } from './model/useNoteModel';
 import { useShownNoteValue } from './model/useShownNoteValue';
@@ -32,9 +32,7 @@ function SessionNote({ shownId, ...props }: SessionNoteTabProps & { readonly sho
   const note = useNoteModel(props, { tabId, shownId });
   const shown = useShownNoteValue(note, props.session, tabId);
   const { isLoading, mode } = shown.state;
-  const review: NoteFormProps['onReview'] = useEventCallback(
-    (onMissing) => void openReview(shown, onMissing),
-  );
+  const review = useEventCallback(() => void openReview(shown));
   const edit = useEventCallback(() => void openEdit(shown));
   useNoteReports(props, {
     isForm: isLoading || mode === 'noteForm',
@@ -49,7 +47,7 @@ function SessionNote({ shownId, ...props }: SessionNoteTabProps & { readonly sho
   );
 }
 
-function NoteView(props: SessionNoteTabProps & Pick<NoteFormProps, 'onReview'>) {
+function NoteView(props: SessionNoteTabProps & { readonly onReview: () => void }) {
   const { isOwner = true, tabBarHeight = 0, onReview, onReviewActionChange } = props;
   const { isLoading, mode } = useShownNote().state;
   if (isLoading) return <LoadingNote />;

@@ -26,8 +26,7 @@ export interface AccountParts {
 
   onlineValidationStatusService: { stop(): void };
   sessionNotePersister: {
-    /** Of all accounts when none are named. */
-    countUnfinishedNotes(accountKeys?: readonly AccountKey[]): Promise<number>;
+    countUnfinishedNotes(): Promise<number>;
     clearAllDrafts(): Promise<unknown>;
     /** Of the open account. */
     clearSubmittedDrafts(): Promise<unknown>;

@@ -35,9 +35,6 @@ export interface SyncParts {
   /** The pull is over: does what follows from the data that were noted. Never rejects. */
   settlePulledSessionData(): Promise<void>;
 
-  /** A session note that was written here gave way to another one. */
-  tellOfReplacedNotes(): void;
-
   /** Goal lines of phase changes on their way, as "table|id" in lower case: their rows are not pushed meanwhile. */
   pendingPhaseChangeGoalKeys(): Promise<ReadonlySet<string>>;
   hasOwedPromptRestart(): Promise<boolean>;

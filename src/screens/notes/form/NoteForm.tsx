@@ -1,6 +1,6 @@
 // The form in which a session note is written, over the button that opens its narrative for review.
-import { useEffect, useMemo, useRef } from 'react';
-import { Keyboard, Pressable, type ScrollView, StyleSheet, View } from 'react-native';
+import { useEffect, useMemo } from 'react';
+import { Keyboard, Pressable, StyleSheet, View } from 'react-native';
 import { FadingBottomBar } from '../../../components/buttons/FadingBottomBar';
 import { PrimaryActionButton } from '../../../components/buttons/PrimaryActionButton';
 import { CaretFollowingScrollView } from '../../../components/fields/CaretFollowingScrollView';
@@ -14,7 +14,6 @@ import {
   type FieldDetailsRenderer,
 } from '../../../services/notes/fields/FieldDetailsContext';
 import { fieldPrintsSessionInsights } from '../../../services/notes/narrative/insightCategories';
-import { revealMissingField } from '../fields/revealMissingField';
 import { SessionDataDetailsButton } from '../insights/SessionDataDetailsButton';
 import { useShownNote } from '../model/NoteContext';
 import { isPlainNote, type NoteState } from '../model/NoteState';
@@ -24,8 +23,7 @@ import { NoteSections } from './NoteSections';
 
 export interface NoteFormProps extends Pick<SessionNoteTabProps, 'onReviewActionChange'> {
   readonly tabBarHeight: number;
-  /** `onMissing` gets the names of what has to be answered first. */
-  readonly onReview: (onMissing: (names: readonly string[]) => void) => void;
+  readonly onReview: () => void;
 }
 
 const FOOTER_SPACE = 80;
@@ -37,8 +35,6 @@ export function NoteForm({ tabBarHeight, onReview, onReviewActionChange }: NoteF
   const fieldDetails = useFieldDetails();
   const isHandedOver = useIsDesktop() && onReviewActionChange !== undefined;
   const paddingBottom = tabBarHeight + spacing.lg + FOOTER_SPACE + growth;
-  const area = useRef<ScrollView>(null);
-  const review = () => onReview((names) => revealMissingField(area.current, names));
   const dismiss = () => {
     Keyboard.dismiss();
     note.commitInlineEntry();
@@ -47,7 +43,6 @@ export function NoteForm({ tabBarHeight, onReview, onReviewActionChange }: NoteF
     <View style={styles.form}>
       <CaretFollowingScrollView
         {...KEYBOARD_SCROLL_PROPS}
-        ref={area}
         testID={testIdOf(state)}
         coveredHeight={isHandedOver ? tabBarHeight : tabBarHeight + FOOTER_SPACE + growth}
         contentContainerStyle={{ paddingTop: spacing.sm, paddingBottom }}
@@ -68,12 +63,12 @@ export function NoteForm({ tabBarHeight, onReview, onReviewActionChange }: NoteF
         </FieldDetailsContext.Provider>
       </CaretFollowingScrollView>
       {isHandedOver ? (
-        <ReviewActionHandover onReview={review} onReviewActionChange={onReviewActionChange} />
+        <ReviewActionHandover onReview={onReview} onReviewActionChange={onReviewActionChange} />
       ) : (
         <FadingBottomBar bottom={tabBarHeight}>
           <PrimaryActionButton
             label="Review Session Note"
-            onPress={review}
+            onPress={onReview}
             disabled={insights.loading}
             onLayout={onLayout}
           />
@@ -100,9 +95,7 @@ function testIdOf(state: NoteState): string {
   return state.templateType === 'directTreatment' ? 'session-note-dt-scroll' : 'session-note-ndt-scroll';
 }
 
-interface HandoverProps extends Required<Pick<NoteFormProps, 'onReviewActionChange'>> {
-  readonly onReview: () => void;
-}
+type HandoverProps = Required<Pick<NoteFormProps, 'onReview' | 'onReviewActionChange'>>;
 
 /** A wide window has the button in its toolbar. */
 function ReviewActionHandover({ onReview, onReviewActionChange }: HandoverProps) {

@@ -426,7 +426,7 @@ it.each([
     await saveSessionNarrativeObservation(clinical.id(SESSION), 'From elsewhere.', null, null);
     for (const _visit of ['first', 'second']) {
       expect((await openNote()).state).toMatchObject({ mode: 'narrativeView', barriersText: '' });
-      const texts = (await readReplacedNotes(clinical.id(SESSION))).map(({ text }) => text);
+      const texts = await readReplacedNotes(clinical.id(SESSION));
       expect(texts).toEqual(kept.map((words) => expect.stringContaining(words)));
     }
     await clinical.rows('DELETE FROM AppLocalVariable');
@@ -444,19 +444,9 @@ it('keeps the words of its review, too', async () => {
   await saveSessionNarrativeObservation(left.sessionId, 'From elsewhere.', null, null);
   await openNote();
   const [kept] = await readReplacedNotes(left.sessionId);
-  expect(kept?.text).toMatch(/Noise\.\n\nMia went home early\.$/);
+  expect(kept).toMatch(/Noise\.\n\nMia went home early\.$/);
   expect(await sessionNotePersister.restoreReviewDraft(left.sessionId)).toBeNull();
   await clinical.rows('DELETE FROM AppLocalVariable');
-});
-
-it('keeps nothing of an edit beside the saved note that has its words: the window closed right after the save', async () => {
-  const { id, narrativeText: text = '' } = (await session()) ?? {};
-  if (!id) throw new Error('The session is missing');
-  const typed = [{ index: 0, title: null, built: 'Older.', text }];
-  await sessionNotePersister.saveReviewDraft(id, typed, {}, { text, over: 'Older.' });
-  await openNote();
-  expect(await readReplacedNotes(id)).toEqual([]);
-  expect(await sessionNotePersister.restoreReviewDraft(id)).toBeNull();
 });
 
 describe('a narrative that was saved on another device', () => {

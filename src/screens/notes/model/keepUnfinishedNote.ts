@@ -1,11 +1,7 @@
 // What was written into a note's form and never saved, once another note was saved for the session: the form isn't shown any
-// more. Its words are kept beside that note, as those of a replaced one are, and so is what was typed over an earlier note.
+// more. Its words are kept beside that note, as those of a replaced one are.
 import { databaseService } from '../../../database/databaseService';
-import {
-  keepReplacedNote,
-  markToldOfReplacedNotes,
-  readReplacedNotes,
-} from '../../../queries/notes/replacedNotes';
+import { keepReplacedNote } from '../../../queries/notes/replacedNotes';
 import { sessionNotePersister } from '../../../services/notes/drafts/SessionNotePersister';
 import type { ReviewDraftEntry, SessionNoteDraft } from '../../../services/notes/drafts/sessionNoteDrafts';
 import { learnerFirstNameForNote } from '../../../services/notes/narrative/learnerToken';
@@ -13,7 +9,6 @@ import { collapseWhitespace } from '../../../shared/observations/observationNote
 import { prepareReview } from '../review/prepareReview';
 import { restoreTyped } from '../review/sheetContent';
 import { printNarrative } from '../review/workingNarrative';
-import { keepUnsavedEdits } from './keepUnsavedEdits';
 import { type NoteSources, readNoteForm, readNoteView } from './loadNote';
 import type { NoteDraftKeeper } from './NoteDraftKeeper';
 import { INITIAL_NOTE, type NoteView } from './NoteState';
@@ -31,8 +26,7 @@ export async function keepUnfinishedNote(
 ): Promise<void> {
   const { sessionId, session, draft } = sources;
   const { narrativeText: narrative } = session;
-  if (!narrative?.trim()) return;
-  if (!draft?.isUnfinished) return keepUnsavedEdits({ sessionId, narrative, accountKey });
+  if (!draft?.isUnfinished || !narrative?.trim()) return;
   try {
     const unwritten = { ...session, status: 'incomplete', narrativeText: undefined } as const;
     const form = { ...sources, session: unwritten, isOwner: true };
@@ -42,9 +36,7 @@ export async function keepUnfinishedNote(
     // A form that somebody has only looked at has a draft, too, and one that was saved as the device stopped still says so.
     const known = [await printForm({ ...form, draft: null }, view), narrative];
     if (!known.map(collapseWhitespace).includes(collapseWhitespace(text))) {
-      await databaseService.transaction((tx) => keepReplacedNote(tx, sessionId, { text, outline: null }));
-      // It shows at once.
-      await markToldOfReplacedNotes(await readReplacedNotes(sessionId));
+      await databaseService.transaction((tx) => keepReplacedNote(tx, sessionId, text));
     }
     const settled: SessionNoteDraft = {
       encounterAssignmentId: sessionId,

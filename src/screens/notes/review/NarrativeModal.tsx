@@ -1,6 +1,5 @@
 // "Session Narrative": the sheet in which the narrative of a session is read, edited and saved.
-import { useRef } from 'react';
-import { type ScrollView, StyleSheet, Text, View } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
 import { PrimaryActionButton } from '../../../components/buttons/PrimaryActionButton';
 import { SavingOverlay } from '../../../components/display/SavingOverlay';
 import { CaretFollowingScrollView } from '../../../components/fields/CaretFollowingScrollView';
@@ -13,7 +12,6 @@ import { ModalToastHost } from '../../../components/toasts/ModalToastHost';
 import { SHEET_AREA_STYLE } from '../../../ground/theme/layoutConstants';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
 import { TextCounts } from '../controls/TextCounts';
-import { revealMissingField } from '../fields/revealMissingField';
 import { useShownNote } from '../model/NoteContext';
 import { NarrativeBoxes } from './NarrativeBoxes';
 import type { OpenSheet } from './NarrativeSheet';
@@ -38,9 +36,7 @@ function OpenNarrative({ sheet, onSaved }: OpenNarrativeProps) {
   const palette = usePalette();
   const isDesktop = useIsDesktop();
   const layout = useModalPanelLayout(PANEL_WIDTH);
-  const body = useRef<ScrollView>(null);
-  const onMissing = (names: readonly string[]) => revealMissingField(body.current, names);
-  const editor = useNarrativeEditor(sheet, { onSaved, onMissing });
+  const editor = useNarrativeEditor(sheet, onSaved);
   const { narrative, isSaving } = editor;
   const isEmpty = !narrative.trim();
   const { hint, describedBy } = accessibilityHintProps(
@@ -69,7 +65,6 @@ function OpenNarrative({ sheet, onSaved }: OpenNarrativeProps) {
               />
             </View>
             <CaretFollowingScrollView
-              ref={body}
               testID="narrative-modal-body"
               style={SHEET_AREA_STYLE}
               contentContainerStyle={[styles.body, isDesktop && styles.desktopBody]}

@@ -1,6 +1,5 @@
 // What the narrative sheet is opened with: boxes of text, and the configured sections that are edited as fields. Also the
 // saved note from which both are made.
-import type { ReplacedNote } from '../../../queries/notes/replacedNotes';
 import type { ReviewDraftEntry } from '../../../services/notes/drafts/sessionNoteDrafts';
 import type { NoteResponses } from '../../../services/notes/fields/noteResponses';
 import type { SessionDataSentences } from '../../../services/notes/narrative/sessionDataSentences';
@@ -53,6 +52,4 @@ export interface NarrativeSheet extends PreparedNarrative {
 export interface OpenSheet extends NarrativeSheet {
   /** Of the tab that has opened it; the others that show the note leave it there. */
   readonly tabId: string;
-  /** What was written here before another device's note took its place: settled once this is saved. */
-  readonly replaced?: ReplacedNote;
 }

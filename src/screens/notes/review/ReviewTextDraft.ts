@@ -6,14 +6,8 @@ import type { SessionNoteModel } from '../model/SessionNoteModel';
 
 const SAVE_DELAY_MS = 1_000;
 
-interface TypedWords {
-  readonly entries: readonly ReviewDraftEntry[];
-  /** The whole of a saved note as it is edited; null before the first save. */
-  readonly text: string | null;
-}
-
 export class ReviewTextDraft {
-  private pending: TypedWords | null = null;
+  private pending: readonly ReviewDraftEntry[] | null = null;
   private timer: ReturnType<typeof setTimeout> | undefined;
   /** What the device holds, as text. */
   private written: string;
@@ -27,28 +21,26 @@ export class ReviewTextDraft {
     this.written = JSON.stringify(opened);
   }
 
-  change(typed: TypedWords): void {
+  change(entries: readonly ReviewDraftEntry[]): void {
     clearTimeout(this.timer);
-    this.pending = JSON.stringify(typed.entries) === this.written ? null : typed;
+    this.pending = JSON.stringify(entries) === this.written ? null : entries;
     if (this.pending) this.timer = setTimeout(() => void this.flush(), SAVE_DELAY_MS);
   }
 
   flush(): Promise<void> {
     clearTimeout(this.timer);
-    const typed = this.pending;
-    if (typed) {
+    const entries = this.pending;
+    if (entries) {
       this.pending = null;
-      this.written = JSON.stringify(typed.entries);
-      this.lastWrite = trackWrite(this.write(typed));
+      this.written = JSON.stringify(entries);
+      this.lastWrite = trackWrite(this.write(entries));
     }
     return this.lastWrite;
   }
 
-  private async write({ entries, text }: TypedWords): Promise<void> {
-    const { sessionId, drafts, state } = this.note;
-    const edited = text === null ? undefined : { text, over: state.seenNarrative };
-    if (entries.length > 0)
-      await sessionNotePersister.saveReviewDraft(sessionId, entries, drafts.owner, edited);
+  private async write(entries: readonly ReviewDraftEntry[]): Promise<void> {
+    const { sessionId, drafts } = this.note;
+    if (entries.length > 0) await sessionNotePersister.saveReviewDraft(sessionId, entries, drafts.owner);
     else await sessionNotePersister.clearReviewDraft(sessionId, drafts.owner.accountKey);
   }
 

@@ -1,7 +1,7 @@
 // Opens the narrative sheet: over the form for a review, if nothing that is required is missing, or over a saved narrative.
+import { Alert } from 'react-native';
 import { isTargetCommentsInNarrativeEnabled } from '../../../ground/flags/combinedFlags';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
-import type { ReplacedNote } from '../../../queries/notes/replacedNotes';
 import { listSessionDataPointComments } from '../../../queries/targets/targetComments';
 import { sessionNotePersister } from '../../../services/notes/drafts/SessionNotePersister';
 import type { ReviewDraftEntry } from '../../../services/notes/drafts/sessionNoteDrafts';
@@ -9,9 +9,8 @@ import { missingRequiredNoteFields } from '../../../services/notes/narrative/mis
 import { outlineForTemplate } from '../../../services/notes/outline/NoteOutline';
 import { parseNoteOutlineLoose } from '../../../services/notes/outline/storedNoteOutline';
 import { isConfigurableTemplateType } from '../../../services/notes/template/resolveNoteTemplate';
-import { tellMissingFields } from '../fields/revealMissingField';
+import { REQUIRED_FIELDS_TITLE, requiredFieldsMessage } from '../fields/requiredFields';
 import { readCollected } from '../insights/readCollected';
-import { keepEdits } from '../model/keepUnsavedEdits';
 import type { ShownNote } from '../model/NoteContext';
 import { isConfiguredNote, isPlainNote } from '../model/NoteState';
 import { sessionDataItems } from '../model/sessionDataItems';
@@ -21,16 +20,12 @@ import type { PreparedNarrative } from './NarrativeSheet';
 import { prepareEdit } from './prepareEdit';
 import { prepareReview } from './prepareReview';
 
-/** `onMissing` gets the names of what has to be answered first, once they were read. */
-export async function openReview(
-  shown: ShownNote,
-  onMissing: (names: readonly string[]) => void,
-): Promise<void> {
+export async function openReview(shown: ShownNote): Promise<void> {
   const { tabId, note, sections } = shown;
   note.commitInlineEntry();
   const missing = missingForReview(shown);
   if (missing.length > 0) {
-    tellMissingFields(missing, 'reviewing', onMissing);
+    Alert.alert(REQUIRED_FIELDS_TITLE, requiredFieldsMessage(missing, 'reviewing'), [{ text: 'OK' }]);
     return;
   }
   const { collected, comments, typed } = await readBesideNote(shown);
@@ -43,19 +38,18 @@ export async function openReview(
   note.show({ seenNarrative: '', sheet: { ...prepared, tabId, purpose: 'review', typedDraft } });
 }
 
-/** Opens the saved narrative, or what was written here before that took its place: the sheet's author has seen both. */
-export async function openEdit(shown: ShownNote, replaced?: ReplacedNote): Promise<void> {
+export async function openEdit(shown: ShownNote): Promise<void> {
   const { tabId, note, sections } = shown;
   const { collected, comments, typed } = await readBesideNote(shown);
   const { session, state } = note;
   if (state.sheet) return;
   const savedText = state.narrativeText || (session.narrativeText ?? '');
-  const outline = parseNoteOutlineLoose(replaced ? replaced.outline : session.narrativeJson);
+  const outline = parseNoteOutlineLoose(session.narrativeJson);
   const saved = {
-    text: replaced?.text ?? savedText,
+    text: savedText,
     outline: outline && outlineForTemplate(outline, state.template?.templateId),
     sections,
-    responses: replaced ? {} : state.responses,
+    responses: state.responses,
     items: sessionDataItems(state, collected, comments),
   };
   const hasSections = note.hasTemplates && isConfigurableTemplateType(state.templateType);
@@ -64,13 +58,8 @@ export async function openEdit(shown: ShownNote, replaced?: ReplacedNote): Promi
   const typedDraft = typedOverThese(prepared, typed);
   note.show({
     seenNarrative: savedText,
-    sheet: { ...prepared, tabId, purpose: 'edit', typedDraft, replaced },
+    sheet: { ...prepared, tabId, purpose: 'edit', typedDraft },
   });
-  // What fits nowhere would be lost with the next edit.
-  if (typedDraft.length === typed.length) return;
-  const { accountKey } = note.drafts.owner;
-  const draft = await sessionNotePersister.findReviewDraft(note.sessionId, accountKey);
-  if (draft) await keepEdits({ sessionId: note.sessionId, narrative: savedText, accountKey }, draft);
 }
 
 function missingForReview({ note: { state }, sections }: ShownNote): string[] {

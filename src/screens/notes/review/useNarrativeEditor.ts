@@ -1,11 +1,13 @@
 // The state of the open narrative sheet: what is typed over its boxes, the answers of its sections, and saving them.
 import { useEffect, useMemo, useRef, useState } from 'react';
 import { Alert, AppState } from 'react-native';
-import { dropReplacedNote } from '../../../queries/notes/replacedNotes';
 import { setResponse } from '../../../services/notes/fields/noteResponses';
 import type { AnswerChange } from '../fields/ConfiguredFieldList';
-import { missingRequiredFields } from '../fields/requiredFields';
-import { tellMissingFields } from '../fields/revealMissingField';
+import {
+  missingRequiredFields,
+  REQUIRED_FIELDS_TITLE,
+  requiredFieldsMessage,
+} from '../fields/requiredFields';
 import { useShownNote } from '../model/NoteContext';
 import { showsParticipants } from '../model/NoteState';
 import { openDrafts } from '../model/openDrafts';
@@ -20,13 +22,7 @@ import { printNarrative, workingBox } from './workingNarrative';
 const log = sessionNoteLog.child('NarrativeModal');
 const draftLog = sessionNoteLog.child('ReviewTextDraft');
 
-export interface NarrativeEditorEvents {
-  readonly onSaved: () => void;
-  /** Gets the names of what has to be answered first, once they were read. */
-  readonly onMissing: (names: readonly string[]) => void;
-}
-
-export function useNarrativeEditor(sheet: OpenSheet, { onSaved, onMissing }: NarrativeEditorEvents) {
+export function useNarrativeEditor(sheet: OpenSheet, onSaved: () => void) {
   const { note, state, sections } = useShownNote();
   const { boxes, configured, purpose } = sheet;
   const [content, setContent] = useState(() => restoreTyped(sheet));
@@ -42,7 +38,7 @@ export function useNarrativeEditor(sheet: OpenSheet, { onSaved, onMissing }: Nar
     () => printNarrative({ boxes: working, configured }, responses),
     [working, configured, responses],
   );
-  const draft = useReviewTextDraft(sheet, content, narrative);
+  const draft = useReviewTextDraft(sheet, content);
 
   const close = () => note.show({ sheet: null });
   const discard = () => {
@@ -54,7 +50,7 @@ export function useNarrativeEditor(sheet: OpenSheet, { onSaved, onMissing }: Nar
   const save = async () => {
     const missing = missingRequiredFields(configured?.sections ?? [], responses);
     if (missing.length > 0) {
-      tellMissingFields(missing, 'saving', onMissing);
+      Alert.alert(REQUIRED_FIELDS_TITLE, requiredFieldsMessage(missing, 'saving'), [{ text: 'OK' }]);
       return;
     }
     if (isBusy.current) return;
@@ -71,7 +67,6 @@ export function useNarrativeEditor(sheet: OpenSheet, { onSaved, onMissing }: Nar
       });
       if (isSaved) {
         await draft.clear();
-        if (sheet.replaced) await dropReplacedNote(sheet.replaced);
         close();
         onSaved();
       }
@@ -110,17 +105,11 @@ export function useNarrativeEditor(sheet: OpenSheet, { onSaved, onMissing }: Nar
   };
 }
 
-function useReviewTextDraft(
-  sheet: NarrativeSheet,
-  content: SheetContent,
-  narrative: string,
-): ReviewTextDraft {
+function useReviewTextDraft(sheet: NarrativeSheet, content: SheetContent): ReviewTextDraft {
   const { note } = useShownNote();
   const { purpose } = sheet;
   const [draft] = useState(() => new ReviewTextDraft(note, typedEntries(sheet, content)));
-  useEffect(() => {
-    draft.change({ entries: typedEntries(sheet, content), text: purpose === 'edit' ? narrative : null });
-  }, [draft, sheet, content, purpose, narrative]);
+  useEffect(() => draft.change(typedEntries(sheet, content)), [draft, sheet, content]);
   useEffect(() => {
     const subscription = AppState.addEventListener('change', (next) => {
       if (next === 'active') return;

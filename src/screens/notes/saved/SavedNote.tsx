@@ -1,9 +1,13 @@
 // The note where it isn't written: what was saved and signed, the document of a submitted session, or why there is nothing.
-import { ScrollView, View } from 'react-native';
+import { useCallback } from 'react';
+import { ScrollView, Text, View } from 'react-native';
+import { useLoaded } from '../../../components/hooks/useLoaded';
+import { usePalette } from '../../../components/hooks/usePalette';
 import { useReadableColumnStyle } from '../../../components/page/layoutHooks';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import { CARD_AREA_STYLE } from '../../../ground/theme/layoutConstants';
-import { spacing } from '../../../ground/theme/themeTokens';
+import { spacing, typography } from '../../../ground/theme/themeTokens';
+import { readReplacedNotes } from '../../../queries/notes/replacedNotes';
 import type { SignedSessionNoteSnapshot } from '../../../queries/notes/signedNoteSnapshots';
 import { useServerNoteDocument } from '../../sessions/details/noteUpload/useServerNoteDocument';
 import { SessionNoteDocumentView } from '../../signing/SessionNoteDocumentView';
@@ -11,10 +15,9 @@ import { AVAILABLE_AFTER_DATA_TEXT } from '../insights/SessionInsightsList';
 import { SUBMITTED_TEXT } from '../model/decideNoteView';
 import { useShownNote } from '../model/NoteContext';
 import { NarrativeCard } from './NarrativeCard';
+import { NoteCard } from './NoteCard';
 import { NoteMessage } from './NoteMessage';
-import { ReplacedNoteCard } from './ReplacedNoteCard';
 import { NO_NARRATIVE_TEXT, SnapshotCard } from './SnapshotCard';
-import { useReplacedNotes } from './useReplacedNotes';
 import { useSignedSnapshot } from './useSignedSnapshot';
 
 const UNFINISHED_TEXT = 'Session note has not been completed yet. Check back soon.';
@@ -31,7 +34,6 @@ export function SavedNote({ isOwner, tabBarHeight }: SavedNoteProps) {
   const { mode } = state;
   const column = useReadableColumnStyle();
   const snapshot = useSignedSnapshot(sessionId, session.status);
-  const replaced = useReplacedNotes(sessionId, state.sheet !== null);
   const text = state.narrativeText || (session.narrativeText ?? '');
 
   const hasDocument =
@@ -59,9 +61,6 @@ export function SavedNote({ isOwner, tabBarHeight }: SavedNoteProps) {
       }}
     >
       <View style={[{ flexGrow: 1 }, column]}>
-        {replaced.notes.map((note) => (
-          <ReplacedNoteCard key={note.id} replaced={note} onRemoved={replaced.read} />
-        ))}
         {hasDocument ? (
           <SessionNoteDocumentView
             html={document.html}
@@ -72,6 +71,7 @@ export function SavedNote({ isOwner, tabBarHeight }: SavedNoteProps) {
           />
         ) : null}
         {hasDocument && isDocumentAlone ? null : own}
+        <ReplacedNotes />
       </View>
     </ScrollView>
   );
@@ -100,6 +100,21 @@ function NoteCards({ text, snapshot }: NoteCardsProps) {
       ) : null}
     </>
   );
+}
+
+/** What was written here for the session before another device's note took its place. */
+function ReplacedNotes() {
+  const { sessionId } = useShownNote().note;
+  const palette = usePalette();
+  const read = useCallback(() => readReplacedNotes(sessionId), [sessionId]);
+  const { value } = useLoaded('SessionNoteTab', read);
+  return value?.map((text) => (
+    <NoteCard key={text} title="What You Wrote on This Device">
+      <Text selectable style={[typography.subhead, { color: palette.text }]}>
+        {text}
+      </Text>
+    </NoteCard>
+  ));
 }
 
 interface EmptyNoteProps extends Pick<NoteCardsProps, 'snapshot'>, Pick<SavedNoteProps, 'isOwner'> {}

@@ -31,14 +31,13 @@ it('deletes the sign-in, and everything of the person on this device', async () 
     narrative: 'Text',
     isUnfinished: true,
   });
-  const { keepReplacedNote } = await import('../../../queries/notes/replacedNotes');
-  await keepReplacedNote(window.databaseService, 'session', { text: 'Mine', outline: null });
   expect(await run()).toBe('deleted');
   expect(await sessionNotePersister.hasDraft('session')).toBe(false);
   expect(window.alerts.map(({ title }) => title)).toEqual(['Delete Account?']);
-  expect(window.alerts[0]?.message).toContain('2 session notes are on this device only');
-  expect(window.alerts[0]?.message).toContain(
-    'We could not check for unsent changes in South Practice — open',
+  expect(window.alerts[0]?.message).toBe(
+    `This permanently deletes the Brevan sign-in for ${PERSON} and removes its Vima data from this device. Some unsynced work may stay on this device. Session notes you have already synced stay with your organization. This cannot be undone.
+
+We could not check for unsent changes in South Practice — open each one and let it sync first if you are unsure.`,
   );
   expect(databaseFiles(host)).toEqual([]);
   expect(await window.listedAccounts()).toEqual([]);

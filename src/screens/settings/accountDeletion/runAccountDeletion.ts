@@ -15,7 +15,6 @@ import { normalizeEmail } from '../../../services/auth/identity/normalizeEmail';
 import { syncService } from '../../../services/sync/syncService';
 import type { AccountsActions } from '../../../stores/auth/AuthState';
 import { checkUnsentChanges, parkedCounts } from './checkUnsentChanges';
-import { countNotesOnlyHere } from './countNotesOnlyHere';
 import { deleteAccount } from './deleteAccount';
 import { locateUnlistedAccount } from './locateUnlistedAccount';
 import { readDeleteAuthorization } from './readDeleteAuthorization';
@@ -56,8 +55,7 @@ export async function runAccountDeletion(
   }
   const verdict = await checkUnsentChanges(identity);
   if (verdict.refusal) return blocked(verdict.refusal.message, verdict.refusal.title);
-  const notes = await countNotesOnlyHere(verdict.rows.map(accountKeyOfEntry));
-  if (!(await confirmDeletion(identity, verdict.unverified, notes))) return { status: 'cancelled' };
+  if (!(await confirmDeletion(identity, verdict.unverified))) return { status: 'cancelled' };
 
   const releaseBusyHold = acquireBusyHold();
   try {
@@ -104,23 +102,14 @@ async function removeFromDevice(
   await signOutAccount(account, { serverAccountDeleted: true, sendFirst: hasParkedWork });
 }
 
-function confirmDeletion(
-  identity: string,
-  unverified: readonly string[],
-  notesOnlyHere: number,
-): Promise<boolean> {
-  const notes = notesOnlyHere === 1 ? '1 session note is' : `${notesOnlyHere} session notes are`;
-  const loss =
-    notesOnlyHere > 0
-      ? `\n\n${notes} on this device only: not finished, or replaced by another one that was saved first. What was written there is deleted, too.`
-      : '';
+function confirmDeletion(identity: string, unverified: readonly string[]): Promise<boolean> {
   const doubt =
     unverified.length > 0
       ? `\n\nWe could not check for unsent changes in ${unverified.join(', ')} — open each one and let it sync first if you are unsure.`
       : '';
   return ask(
     'Delete Account?',
-    `This permanently deletes the Brevan sign-in for ${identity} and removes its Vima data from this device. Some unsynced work may stay on this device. Session notes you have already synced stay with your organization. This cannot be undone.${loss}${doubt}`,
+    `This permanently deletes the Brevan sign-in for ${identity} and removes its Vima data from this device. Some unsynced work may stay on this device. Session notes you have already synced stay with your organization. This cannot be undone.${doubt}`,
     [
       { text: 'Cancel', style: 'cancel', answer: false },
       { text: 'Delete Account', style: 'destructive', answer: true },

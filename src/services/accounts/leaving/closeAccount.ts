@@ -6,7 +6,6 @@ import { invalidateServerFeatureFlags } from '../../../ground/flags/serverFeatur
 import { logger } from '../../../ground/logger/logger';
 import { syncService } from '../../sync/syncService';
 import { accountParts } from '../accountParts';
-import { parkReplacedNotes } from '../records/parkedNotes';
 import { parkPendingChangeCount } from '../records/parkedPendingCounts';
 import {
   currentAccountMayHoldUnsyncedWork,
@@ -66,15 +65,13 @@ export async function closeDatabase(whileOpen?: () => Promise<void>): Promise<bo
 /** For a database that stays. */
 export const closeAndPark = (): Promise<boolean> => closeDatabase(parkOpenWork);
 
-/** Notes what the open database alone holds, which nobody can count once it is closed. */
+/** Notes how many changes wait in the open database, which nobody can count once it is closed. */
 export async function parkOpenWork(): Promise<void> {
   const accountKey = databaseService.openAccountKey();
   if (!accountKey) return;
   await parkPendingChangeCount(accountKey, async () => {
-    // A database whose first download hasn't begun has neither table yet, and would count as unreadable.
+    // A database whose first download hasn't begun has no queue yet, and would count as unreadable.
     await databaseService.ensurePendingChangesTable();
-    await databaseService.ensureAppSessionsTable();
-    await parkReplacedNotes(accountKey);
     return databaseService.countUnsyncedWorkInFile(accountKey);
   });
 }

@@ -7,7 +7,6 @@ import {
   readParkedPendingCount,
 } from '../records/parkedPendingCounts';
 import type { NamedAccount } from './cleanProofs';
-import { mayDropClosedNotes } from './confirmReplacedNotes';
 import { showDroppedDataNoticesBeforeTeardown } from './droppedDataNotices';
 import { confirmKeepUnsyncedAccount, type LeavingMode } from './leavingDialogs';
 
@@ -41,7 +40,6 @@ export async function confirmParkedWork(
     if (verdict.kind !== 'ask') continue;
     if (!(await confirmKeepUnsyncedAccount(account.label, verdict.count, mode))) return false;
   }
-  if (!(await mayDropClosedNotes(accounts, parkedRead, mode))) return false;
   await showDroppedDataNoticesBeforeTeardown(false, accounts, mode);
   return true;
 }

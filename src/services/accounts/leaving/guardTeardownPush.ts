@@ -9,7 +9,6 @@ import type { ParkedCount } from '../records/parkedPendingCounts';
 import { mayWrite } from '../records/whoIsHere';
 import { isAuthFailure, isAuthStatusError } from '../signIn/signInFailures';
 import { listParkedWork, type NamedAccount, type ParkedWork } from './cleanProofs';
-import { mayDropClosedNotes, mayDropOpenNotes } from './confirmReplacedNotes';
 import { showDroppedDataNoticesBeforeTeardown } from './droppedDataNotices';
 import { hasOpenDataToLose } from './hasLocalDataToLose';
 import {
@@ -50,8 +49,7 @@ export async function guardTeardownPush(
   mode: LeavingMode = 'signOut',
   options: GuardOptions = {},
 ): Promise<boolean> {
-  const parkedRead = options.parkedRead ?? new Map<string, ParkedCount>();
-  const heldList = bulletList(await listParkedWork(accounts, parkedRead));
+  const heldList = bulletList(await listParkedWork(accounts, options.parkedRead));
   await refuseWithoutConnection(site, heldList, mode);
   if (options.refuseDiscard && heldList) refuse(DISCARD_REFUSED_MESSAGE + othersBlock(heldList));
 
@@ -60,10 +58,7 @@ export async function guardTeardownPush(
   const isConfirmed = failure
     ? await decideAfterFailedPush(site, failure.error, heldList, mode, options)
     : !heldList || (await confirmSignOutWithParkedChanges(heldList));
-  // After the push: it may just have found that another device's note was first.
-  const mayDropNotes = async () =>
-    (await mayDropOpenNotes(mode)) && (await mayDropClosedNotes(accounts, parkedRead, mode));
-  if (!isConfirmed || !(await mayDropNotes())) {
+  if (!isConfirmed) {
     resumeSync();
     return false;
   }

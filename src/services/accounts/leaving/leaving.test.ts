@@ -92,56 +92,17 @@ it.each([
 });
 
 it.each([
-  ['everybody signs out', SIGN_OUT_OF_ALL, 'Sign Out Anyway'],
-  ['the person signs out', SIGN_OUT, 'Sign Out Anyway'],
-  ['the account is disconnected', DISCONNECT, 'Disconnect Anyway'],
-])(
-  'asks before a note that gave way to another device’s is deleted when %s',
-  async (_case, leave, answer) => {
-    await window.signInFirst('password');
-    const { keepReplacedNote, countReplacedNotes } = await import('../../../queries/notes/replacedNotes');
-    await keepReplacedNote(window.databaseService, crypto.randomUUID(), { text: 'Mine', outline: null });
-    window.answers.push('Cancel');
-    await leave();
-    expect(await countReplacedNotes()).toBe(1);
-    window.answers.push(answer);
-    await leave();
-    expect(window.databaseService.isReady()).toBe(false);
-  },
-);
-
-it.each([
-  ['everybody signs out', SIGN_OUT_OF_ALL, 'Sign Out Anyway'],
-  ['the person signs out', SIGN_OUT, 'Sign Out Anyway'],
-  ['the account is disconnected', DISCONNECT, 'Disconnect Anyway'],
-])(
-  'names the account of which it asks that, when it is a closed one and %s',
-  async (_case, leave, answer) => {
-    await window.signInFirst('password');
-    const { keepReplacedNote, countReplacedNotes } = await import('../../../queries/notes/replacedNotes');
-    await keepReplacedNote(window.databaseService, crypto.randomUUID(), { text: 'Mine', outline: null });
-    signIn.as = SUPERVISOR;
-    await state().discoverMoreEnvs();
-    const { loadStoredAccounts } = await import('../signIn/storedAccounts');
-    const { accountKeyOfEntry } = await import('../records/accountLists');
-    const other = (await loadStoredAccounts()).find(({ authEmail }) => authEmail === SUPERVISOR);
-    if (!other) throw new Error('The device does not list the supervisor');
-    await state().switchDiscoveredEnv(accountKeyOfEntry(other));
-    expect(state()).toMatchObject({ userEmail: SUPERVISOR, isAuthenticated: true });
-
-    signIn.as = CLINICIAN;
-    window.answers.push('Cancel');
-    await leave();
-    expect(window.alerts.at(-1)?.message).toContain(`North Practice (${CLINICIAN})`);
-    await state().switchDiscoveredEnv(accountKeyOfEntry(await ownAccount()));
-    expect(await countReplacedNotes()).toBe(1);
-    await state().switchDiscoveredEnv(accountKeyOfEntry(other));
-    window.alerts.length = 0;
-    window.answers.push(answer);
-    await leave();
-    expect(window.alerts.map(({ title }) => title)).toEqual(['Session Notes Kept on This Device']);
-  },
-);
+  ['everybody signs out', SIGN_OUT_OF_ALL],
+  ['the person signs out', SIGN_OUT],
+  ['the account is disconnected', DISCONNECT],
+])('asks nothing about a note that gave way to another device’s when %s', async (_case, leave) => {
+  await window.signInFirst('password');
+  const { keepReplacedNote } = await import('../../../queries/notes/replacedNotes');
+  await keepReplacedNote(window.databaseService, crypto.randomUUID(), 'Mine');
+  await leave();
+  expect(window.alerts).toEqual([]);
+  expect(window.databaseService.isReady()).toBe(false);
+});
 
 it.each([
   ['everybody signs out', SIGN_OUT_OF_ALL, 'Sign Out Anyway'],

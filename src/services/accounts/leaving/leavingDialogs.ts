@@ -75,29 +75,6 @@ export function confirmDropUnfinishedNotes(count: number): Promise<boolean> {
   );
 }
 
-/** `closedAccount` names where they were written, when it isn't the open account. */
-export function confirmDropReplacedNotes(
-  count: number,
-  mode: LeavingMode,
-  closedAccount?: string,
-): Promise<boolean> {
-  const where = closedAccount ? `in ${closedAccount}` : 'here';
-  const notes =
-    count === 1
-      ? `1 session note that you wrote ${where} was`
-      : `${count} session notes that you wrote ${where} were`;
-  const leaving = mode === 'disconnect' ? 'Disconnecting' : 'Signing out';
-  const way = closedAccount ? `cancel, switch to ${closedAccount}` : 'cancel';
-  return askLeaving(
-    'Session Notes Kept on This Device',
-    `${notes} replaced by another one that was saved first. ${leaving} deletes what you wrote. To use it, ${way} and open the note of its session.`,
-    [
-      { text: 'Cancel', style: 'cancel', answer: false },
-      { text: leaveButton(mode), style: 'destructive', answer: true },
-    ],
-  );
-}
-
 export function confirmKeepUnsyncedAccount(
   label: string,
   count: number,

@@ -20,14 +20,12 @@ import {
   removeOwnedDrafts,
 } from './noteDraftOwners';
 import {
-  type EditedNote,
   getRegistry,
   type ReviewDraftEntry,
   registerDraftOf,
   removeDrafts,
   removeRegistry,
   type SessionNoteDraft,
-  type StoredReviewDraft,
   updateRegistry,
 } from './sessionNoteDrafts';
 
@@ -93,7 +91,6 @@ export class SessionNotePersister {
     sessionId: string,
     entries: readonly ReviewDraftEntry[],
     { accountKey = getAccountKey(), askedAt }: DraftOwner = {},
-    edited?: EditedNote,
   ): Promise<boolean> {
     if (isSupportedAccount(accountKey)) return false;
     return this.inReviewOrder(sessionId, () =>
@@ -101,7 +98,7 @@ export class SessionNotePersister {
         if (isGone(accountKey, askedAt)) return false;
         try {
           await registerDraftOf(sessionId);
-          await reviewDrafts.replace(sessionId, accountKey, { accountKey, entries, edited });
+          await reviewDrafts.replace(sessionId, accountKey, { accountKey, entries });
         } catch (error) {
           log.warn('Failed to save the Review draft:', error);
           if (isOutOfSpace(error)) void this.makeRoom(0);
@@ -115,16 +112,14 @@ export class SessionNotePersister {
     );
   }
 
-  async restoreReviewDraft(
+  restoreReviewDraft(
     sessionId: string,
     accountKey = getAccountKey(),
   ): Promise<readonly ReviewDraftEntry[] | null> {
-    return (await this.findReviewDraft(sessionId, accountKey))?.entries ?? null;
-  }
-
-  findReviewDraft(sessionId: string, accountKey = getAccountKey()): Promise<StoredReviewDraft | null> {
-    const find = () => reviewDrafts.find(sessionId, accountKey);
-    return this.inReviewOrder(sessionId, () => attempt('Failed to restore the Review draft:', find));
+    return this.inReviewOrder(sessionId, async () => {
+      const find = () => reviewDrafts.find(sessionId, accountKey);
+      return (await attempt('Failed to restore the Review draft:', find))?.entries ?? null;
+    });
   }
 
   async clearReviewDraft(sessionId: string, accountKey = getAccountKey()): Promise<void> {
@@ -135,9 +130,9 @@ export class SessionNotePersister {
 
   // --- Accounts -------------------------------------------------------------------------------------
 
-  /** What a sign-out of everybody would take, or the end of these accounts. */
-  countUnfinishedNotes(accountKeys?: readonly AccountKey[]): Promise<number> {
-    return this.serialized(async () => (await findUnfinishedNotes(await getRegistry(), accountKeys)).length);
+  /** What a sign-out of everybody would take. */
+  countUnfinishedNotes(): Promise<number> {
+    return this.serialized(async () => (await findUnfinishedNotes(await getRegistry())).length);
   }
 
   hasUntaggedDrafts(): Promise<boolean> {

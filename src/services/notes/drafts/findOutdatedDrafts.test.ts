@@ -30,13 +30,13 @@ test('what was typed here and never saved stays when the session was submitted f
   const typed = [clinical.id('session-submitted'), clinical.id('session-waits-for-signature')] as const;
   const saved = clinical.id('session-week-1');
   const persister = new SessionNotePersister();
-  const edited = { text: 'Edited', over: 'Text' };
+  const edited = [{ index: 0, title: null, built: 'Text', text: 'Edited' }];
   await persister.saveDraft({ encounterAssignmentId: typed[0], narrative: 'Text', isUnfinished: true });
-  await persister.saveReviewDraft(typed[1], [], {}, edited);
+  await persister.saveReviewDraft(typed[1], edited);
   await persister.saveDraft({ encounterAssignmentId: saved, narrative: 'Text' });
   await persister.clearSubmittedDrafts();
   expect(await persister.restoreDraft(typed[0])).toMatchObject({ narrative: 'Text' });
-  expect(await persister.findReviewDraft(typed[1])).toMatchObject({ edited });
+  expect(await persister.restoreReviewDraft(typed[1])).toEqual(edited);
   expect(await persister.hasDraft(saved)).toBe(false);
   await persister.clearAllDrafts();
 });

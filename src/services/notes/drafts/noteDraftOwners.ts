@@ -62,7 +62,7 @@ export async function findUnfinishedNotes(
     const isWritten = ({ isUnfinished, isUntouched, accountKey }: SessionNoteDraft) =>
       isUnfinished && !isUntouched && isAsked(accountKey);
     const isTyped = (review: StoredReviewDraft) =>
-      (review.entries.length > 0 || review.edited !== undefined) && isAsked(reviewOwner(stored, review));
+      review.entries.length > 0 && isAsked(reviewOwner(stored, review));
     if (stored.drafts.some(isWritten) || stored.reviews.some(isTyped)) unfinished.push(sessionId);
   }
   return unfinished;

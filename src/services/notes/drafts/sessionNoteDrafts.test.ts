@@ -141,10 +141,9 @@ test('unfinished notes are counted before a sign-out takes them: one for each se
   await persister.saveReviewDraft('typed', [REVIEWED]);
   await persister.saveDraft({ ...draft('shared'), accountKey: OTHER, isUnfinished: true });
   await persister.saveDraft(draft('shared'));
-  await persister.saveReviewDraft('reviewed', [], {}, { text: 'Edited', over: 'Saved' });
+  await persister.saveReviewDraft('reviewed', [REVIEWED]);
   await persister.saveReviewDraft('untouched', []);
   expect(await persister.countUnfinishedNotes()).toBe(3);
-  expect(await persister.countUnfinishedNotes([OTHER])).toBe(1);
 });
 
 test('a sign-out removes every draft and remembers those it could not', async () => {

@@ -74,18 +74,9 @@ export interface EditedAnswer {
 
 export type ReviewDraftEntry = EditedText | EditedAnswer;
 
-/** A saved note as it stood in its sheet, edited. */
-export interface EditedNote {
-  readonly text: string;
-  /** The text that was saved then, as the author had seen it. */
-  readonly over: string;
-}
-
 export interface StoredReviewDraft {
   readonly accountKey?: AccountKey;
   readonly entries: readonly ReviewDraftEntry[];
-  /** Absent before the note's first save. */
-  readonly edited?: EditedNote;
 }
 
 const { SESSION_NOTE_DRAFT_PREFIX, SESSION_NOTE_DRAFT_REGISTRY } = STORAGE_KEYS;

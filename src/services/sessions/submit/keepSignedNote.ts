@@ -1,7 +1,8 @@
-// What follows a submit that the server holds: its note is kept as it was signed, there and on this device. It may come
-// twice: of a submit that was cut off, the next look at the server's copy makes up for it.
+// What follows a submit that the server holds: its note is kept as it was signed, there and on this device, and what gave
+// way to it goes. It may come twice: of a submit that was cut off, the next look at the server's copy makes up for it.
 import { databaseService } from '../../../database/databaseService';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
+import { dropReplacedNotes } from '../../../queries/notes/replacedNotes';
 import {
   createSignedSessionNoteSnapshot,
   type SignedNoteTemplate,
@@ -35,6 +36,10 @@ export async function keepSignedNote(
       await createSignedSessionNoteSnapshot(sessionId, submittedOn, template, checkGeneration);
     });
   }
+  await attempt('could not remove what gave way to a submitted note (non-fatal):', () => {
+    checkGeneration();
+    return dropReplacedNotes(sessionId);
+  });
   // Last: until then the submit counts as cut off.
   await attempt('could not settle the attempts of a submit (non-fatal):', () => {
     checkGeneration();

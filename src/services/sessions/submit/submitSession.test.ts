@@ -157,6 +157,14 @@ describe.each(PUSH_PATHS)('a submit through the %s', (path) => {
     expect(await ledger()).toMatchObject([{ confirmedAt: expect.any(String) }]);
   });
 
+  it('takes what gave way to its note off this device, and nothing of other sessions', async () => {
+    const { keepReplacedNote, readReplacedNotes } = await import('../../../queries/notes/replacedNotes');
+    const other = window.id('session-today-1500');
+    for (const id of [sessionId, other]) await keepReplacedNote(window.databaseService, id, 'Mine');
+    await submit();
+    expect([await readReplacedNotes(sessionId), await readReplacedNotes(other)]).toEqual([[], ['Mine']]);
+  });
+
   it('that another device has made already is not made again', async () => {
     const submittedOn = '2026-03-02T10:00:00.000Z';
     window.changeElsewhere(SESSIONS, sessionId, { statuscode: 862590008, kvt_submittedon: submittedOn });

@@ -12,7 +12,6 @@ import {
 } from '../../../shared/observations/observationNotes';
 import { parseJsonFields } from '../../../shared/text/parseJson';
 import { dirtyColumnsOf } from '../push/rows/rowChanges';
-import { syncParts } from '../syncParts';
 import { readRow } from './localForm';
 import { fieldValue, keyOf } from './rowFields';
 
@@ -68,9 +67,7 @@ export async function keepOwnNarrative(
   if (!isOwn || isSameText(text, '') || !sessionId) return;
   const stored = await readRow(tx, table, String(before.id));
   if (stored && isSameText(noteOf(stored), text)) return;
-  const outline = (before[OUTLINE_COLUMN] ?? null) as string | null;
-  await keepReplacedNote(tx, String(sessionId), { text, outline });
-  syncParts.tellOfReplacedNotes();
+  await keepReplacedNote(tx, String(sessionId), text);
 }
 
 const noteOf = (row: Row): string => observationNoteText(fieldValue(row, VALUE_TEXT_COLUMN));

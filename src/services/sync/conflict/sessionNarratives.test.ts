@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import { openPushWindow, PUSH_PATHS, type PushWindow } from '../../../../tests/support/pushWindow';
 import { serveTests } from '../../../../tests/support/serveTests';
 import { OBSERVATION_CODE_IDS } from '../../../config/clinicalIds';
@@ -22,26 +22,15 @@ describe.each(PUSH_PATHS)('two notes that were saved for one session, sent throu
   }
 
   async function sync(session: string, noteId: string, pullsFirst: boolean) {
-    const tellOfNotes = vi.fn();
-    window.connectSync({ tellOfReplacedNotes: tellOfNotes });
     if (pullsFirst) await window.pull();
     await window.push();
     await window.pull();
     const { readReplacedNotes } = await import('../../../queries/notes/replacedNotes');
-    const { tellOfReplacedNotes } = await import('../../notes/tellOfReplacedNotes');
-    const { subscribeSyncNotices } = await import('../status/syncNotices');
-    const notices: string[] = [];
-    const end = subscribeSyncNotices((text) => notices.push(text));
-    await tellOfReplacedNotes();
-    await tellOfReplacedNotes();
-    end();
     return {
       local: await window.local(NOTES, noteId),
       remote: window.remote(NOTES, noteId),
       queued: await window.queued(),
-      kept: (await readReplacedNotes(window.id(session))).map(({ text, outline }) => [text, outline]),
-      notices: notices.length,
-      isToldAtOnce: tellOfNotes.mock.calls.length > 0,
+      kept: await readReplacedNotes(window.id(session)),
     };
   }
 
@@ -52,14 +41,7 @@ describe.each(PUSH_PATHS)('two notes that were saved for one session, sent throu
     const earlier = window.id('session-ready-note');
     await save('session-ready', 'x', '{"outline":[2]}');
     window.changeElsewhere(NOTES, earlier, LONG);
-    const both = {
-      local: LONG,
-      remote: LONG,
-      queued: [],
-      kept: [['x', '{"outline":[2]}']],
-      notices: 1,
-      isToldAtOnce: true,
-    };
+    const both = { local: LONG, remote: LONG, queued: [], kept: ['x'] };
     expect(await sync('session-ready', earlier, pullsFirst)).toMatchObject(both);
 
     // Neither device knew of a note.
@@ -78,14 +60,7 @@ describe.each(PUSH_PATHS)('two notes that were saved for one session, sent throu
       statuscode: 'Submitted',
     });
     const outcome = await sync('session-ready', note, false);
-    expect(outcome).toMatchObject({
-      local: LONG,
-      remote: LONG,
-      queued: [],
-      kept: [['x', null]],
-      notices: 1,
-      isToldAtOnce: true,
-    });
+    expect(outcome).toMatchObject({ local: LONG, remote: LONG, queued: [], kept: ['x'] });
   });
 
   it('an edit of the note that the other device has saved is no second note', async () => {
@@ -93,11 +68,6 @@ describe.each(PUSH_PATHS)('two notes that were saved for one session, sent throu
     await save('session-ready', 'x');
     window.changeElsewhere(NOTES, note, { msemr_comment: 'Theirs' });
     const outcome = await sync('session-ready', note, true);
-    expect(outcome).toMatchObject({
-      remote: { kvtemr_valuetext: 'x' },
-      kept: [],
-      notices: 0,
-      isToldAtOnce: false,
-    });
+    expect(outcome).toMatchObject({ remote: { kvtemr_valuetext: 'x' }, kept: [] });
   });
 });
