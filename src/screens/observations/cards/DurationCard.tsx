@@ -27,7 +27,9 @@ export function DurationCard(props: EntryProps) {
   return (
     <ScoredEntryCard {...props} isRingHidden={!isIdle}>
       {isIdle && !view.isLiveMode ? <CardLabel text={label} /> : null}
-      {hasControls && hasResult ? <CardLabel text={`${label} ${formatDurationMs(target.score)}`} /> : null}
+      {hasControls ? (
+        <CardLabel text={hasResult ? `${label} ${formatDurationMs(target.score)}` : ''} />
+      ) : null}
       <Figure text={isIdle ? restingTime : formattedTime} />
       {hasControls ? (
         <StopwatchControls

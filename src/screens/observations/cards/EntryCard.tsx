@@ -37,8 +37,9 @@ export function ButtonRow({ state, children }: ButtonRowProps) {
   );
 }
 
+/** Without a text it keeps its line. */
 export function CardLabel({ text }: { readonly text: string }) {
-  return <Text style={[typography.callout, { color: usePalette().textSecondary }]}>{text}</Text>;
+  return <Text style={[styles.label, { color: usePalette().textSecondary }]}>{text}</Text>;
 }
 
 export interface FigureProps {
@@ -82,6 +83,7 @@ const styles = StyleSheet.create({
   card: { alignItems: 'center', gap: spacing.smd, padding: spacing.md, borderRadius: 14, overflow: 'hidden' },
   cover: { ...StyleSheet.absoluteFillObject, pointerEvents: 'none' },
   buttons: { flexDirection: 'row', alignSelf: 'stretch', gap: spacing.smd },
+  label: { ...typography.callout, minHeight: typography.callout.lineHeight },
   figure: { alignItems: 'center' },
   number: { fontSize: 56, lineHeight: 64, fontWeight: '700', fontVariant: ['tabular-nums'] },
   light: { fontWeight: '400' },

@@ -1,10 +1,12 @@
 // The observation tab of a target outside edit mode: what its form of measure is recorded with, or what was recorded.
 import { useMemo } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { MEASURES } from '../../../shared/measures/MEASURES';
 import { useDataCollectionStore } from '../../../stores/observations/useDataCollectionStore';
 import { isBeforeSession } from '../frame/collectionView';
 import { FloatingScoreBadge } from '../score/FloatingScoreBadge';
 import { NoDataCard } from '../score/NoDataCard';
-import { TrialProgressBar } from '../score/TrialProgressBar';
+import { PROGRESS_BAR_HEIGHT, TrialProgressBar } from '../score/TrialProgressBar';
 import type { EntryProps } from './EntryProps';
 import { ENTRY_CARDS } from './entryCards';
 import { entryFigures, isAveragedSkillDuration, isPercentScored } from './entryFigures';
@@ -47,21 +49,26 @@ function EntryCardOf(entry: EntryProps) {
   return Card && <Card {...entry} />;
 }
 
+/** Its room stays when the bar goes. The ring of the card below comes there, and no button moves under the finger. */
 function Progress({ view, target, figures }: EntryProps) {
   const { formOfMeasureDetail: detail } = target;
   const { items, correct, expected, isMinimumMet } = figures;
-  const hasTrials = isPercentScored(detail) || isAveragedSkillDuration(target);
+  const hasBar = isPercentScored(detail) || isAveragedSkillDuration(target);
   const isShown = view.isLiveMode || view.disabledReason === 'session_not_started';
-  if (!hasTrials || !isShown || items.length >= expected) return null;
+  if (!isShown || expected === 0 || MEASURES[detail].entry === 'period') return null;
   return (
-    <TrialProgressBar
-      current={items.length}
-      expected={expected}
-      minimum={target.minTrials}
-      isMinimumTrialsMet={isMinimumMet}
-      correctTrials={isPercentScored(detail) ? correct : undefined}
-      showScoreWhenComplete={isPercentScored(detail)}
-    />
+    <View style={hasBar ? styles.bar : styles.ring}>
+      {hasBar && items.length < expected ? (
+        <TrialProgressBar
+          current={items.length}
+          expected={expected}
+          minimum={target.minTrials}
+          isMinimumTrialsMet={isMinimumMet}
+          correctTrials={isPercentScored(detail) ? correct : undefined}
+          showScoreWhenComplete={isPercentScored(detail)}
+        />
+      ) : null}
+    </View>
   );
 }
 
@@ -79,3 +86,5 @@ function SessionScore({ view, target, figures }: EntryProps) {
     />
   );
 }
+
+const styles = StyleSheet.create({ bar: { minHeight: PROGRESS_BAR_HEIGHT }, ring: { height: 10 } });

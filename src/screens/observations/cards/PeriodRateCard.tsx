@@ -1,5 +1,5 @@
 // Counts the events of a timed observation period; each period gives a rate.
-import { Text } from 'react-native';
+import { StyleSheet, Text } from 'react-native';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { typography } from '../../../ground/theme/themeTokens';
 import { isPositiveCount } from '../../../shared/measures/entries';
@@ -46,13 +46,21 @@ export function PeriodRateCard(props: EntryProps) {
   );
 }
 
+/** Keeps its line while no period runs: the buttons below stay where the finger is. */
 function PeriodTime({ text }: { readonly text: string }) {
   const color = usePalette().textSecondary;
-  return <Text style={[typography.title3, { color, fontVariant: ['tabular-nums'] }]}>{text}</Text>;
+  return <Text style={[styles.time, { color }]}>{text}</Text>;
 }
 
 function RestingFigure({ view, target, figures }: EntryProps) {
-  if (view.isLiveMode) return <Figure text="00:00" />;
+  if (view.isLiveMode) {
+    return (
+      <>
+        <PeriodTime text="" />
+        <Figure text="00:00" />
+      </>
+    );
+  }
   const { periodRate } = figures;
   return (
     <>
@@ -65,3 +73,7 @@ function RestingFigure({ view, target, figures }: EntryProps) {
     </>
   );
 }
+
+const styles = StyleSheet.create({
+  time: { ...typography.title3, minHeight: typography.title3.lineHeight, fontVariant: ['tabular-nums'] },
+});

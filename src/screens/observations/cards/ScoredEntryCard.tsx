@@ -1,4 +1,5 @@
-// An entry card that gets a ring over its top edge once the expected trials are recorded.
+// An entry card that gets a ring over its top edge once the expected trials are recorded. It then grows upwards, into the
+// room above it (see MeasureEntry): its buttons stay where the finger is.
 import type { ReactNode } from 'react';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { ScoreCircleFrame } from '../score/ScoreCircleFrame';
@@ -22,15 +23,16 @@ export function ScoredEntryCard(props: ScoredEntryCardProps) {
   const { isExpectedReached, isMinimumMet, percent } = figures;
   const isRinged = view.isLiveMode && !view.isEditMode && isExpectedReached && !isRingHidden;
   const hasPercent = isPercentScored(target.formOfMeasureDetail);
-  const headroom = hasPercent ? PERCENT_HEADROOM : RING_HEADROOM;
+  const headroom = isRinged ? (hasPercent ? PERCENT_HEADROOM : RING_HEADROOM) : 0;
   return (
     <ScoreCircleFrame
       show={isRinged}
       accent={isMinimumMet ? palette.successTextOnTint : palette.warningTextOnTint}
       icon={isMinimumMet ? 'checkmark-sharp' : 'warning'}
       percent={hasPercent ? `${percent}%` : undefined}
+      outerStyle={{ marginTop: -headroom }}
     >
-      <EntryCard isCovered={props.isCovered} headroom={isRinged ? headroom : 0}>
+      <EntryCard isCovered={props.isCovered} headroom={headroom}>
         {props.children}
       </EntryCard>
     </ScoreCircleFrame>

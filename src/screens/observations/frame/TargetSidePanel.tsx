@@ -13,6 +13,7 @@ import { useIsLowWindow, useReadableColumnStyle } from '../../../components/page
 import { useTitleFocus } from '../../../components/page/useTitleFocus';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import { EDGE_TO_EDGE } from '../../../ground/theme/edgeToEdge';
+import { CARD_AREA_STYLE, SCROLLBAR_GUTTER } from '../../../ground/theme/layoutConstants';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
 import { isTarget, type TargetListItem } from '../../../services/observations/TargetListItem';
 import { useDataCollectionStore } from '../../../stores/observations/useDataCollectionStore';
@@ -133,8 +134,8 @@ function ObservationTab({ children, observationFooter }: TargetSidePanelProps) {
       {...KEYBOARD_SCROLL}
       dataSet={EDGE_TO_EDGE}
       testID="data-collection-observation-scroll"
-      style={styles.body}
-      contentContainerStyle={styles.content}
+      style={[styles.body, CARD_AREA_STYLE]}
+      contentContainerStyle={[styles.content, styles.besideBar]}
       keyboardShouldPersistTaps="handled"
     >
       {children}
@@ -190,5 +191,6 @@ const styles = StyleSheet.create({
   spacer: { width: HEADER_SLOT_WIDTH },
   body: { flex: 1 },
   content: { gap: spacing.md, padding: spacing.md },
+  besideBar: { paddingRight: spacing.md - SCROLLBAR_GUTTER },
   footer: { borderTopWidth: StyleSheet.hairlineWidth },
 });

@@ -22,7 +22,7 @@ export function ScoreCircleFrame({
   children,
 }: ScoreCircleFrameProps) {
   return (
-    <View style={[show && styles.framed, outerStyle]}>
+    <View style={outerStyle}>
       {children}
       {show ? (
         <EdgeCircle>
@@ -35,7 +35,6 @@ export function ScoreCircleFrame({
 }
 
 const styles = StyleSheet.create({
-  framed: { marginTop: EDGE_CIRCLE_SIZE / 2 },
   percent: {
     ...typography.callout,
     position: 'absolute',

@@ -16,6 +16,11 @@ export interface TrialProgressBarProps {
 }
 
 const DEFAULT_WHOLE = 10;
+const TRACK_HEIGHT = 4;
+const MARKERS_HEIGHT = 10;
+/** With a mark at the minimum. */
+export const PROGRESS_BAR_HEIGHT =
+  typography.callout.lineHeight + TRACK_HEIGHT + MARKERS_HEIGHT + 2 * spacing.xs;
 const LEFT = { x: 0, y: 0.5 };
 const RIGHT = { x: 1, y: 0.5 };
 
@@ -82,9 +87,9 @@ function CompleteHeader(props: TrialProgressBarProps & { readonly correctTrials:
 
 const styles = StyleSheet.create({
   bar: { gap: spacing.xs },
-  track: { height: 4, borderRadius: 2, overflow: 'hidden' },
-  filled: { height: 4, borderRadius: 2 },
-  markers: { height: 10 },
+  track: { height: TRACK_HEIGHT, borderRadius: 2, overflow: 'hidden' },
+  filled: { height: TRACK_HEIGHT, borderRadius: 2 },
+  markers: { height: MARKERS_HEIGHT },
   marker: { position: 'absolute', marginLeft: -4 },
   complete: { alignItems: 'center' },
   score: { ...typography.title2, fontWeight: '700' },

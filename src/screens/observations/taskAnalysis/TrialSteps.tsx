@@ -29,6 +29,8 @@ export function TrialSteps(props: TaskAnalysisTrialCardProps) {
         const isLast = index === rows.length - 1;
         if (!answer) return <DoneWithHelpStepRow key={step.id} step={step} isLast={isLast} />;
         const isActive = isLiveMode && active.has(answer.id);
+        // In any order, the buttons of the steps below stay where the finger is.
+        const keepsRoom = isLiveMode && anyOrder && active.size > 0;
         return (
           <StepRow
             key={step.id}
@@ -36,7 +38,17 @@ export function TrialSteps(props: TaskAnalysisTrialCardProps) {
             isDone={isAnswered(answer)}
             isHighlighted={isActive}
             isLast={isLast}
-            below={isActive ? <ActiveStep {...props} step={answer} isWide={width >= WIDE_CARD} /> : null}
+            below={
+              isActive || keepsRoom ? (
+                <StepAnswer
+                  key={String(isActive)}
+                  {...props}
+                  step={answer}
+                  isWide={width >= WIDE_CARD}
+                  isTaken={!isActive}
+                />
+              ) : null
+            }
           >
             <Response {...props} step={answer} />
             <UndoButton {...props} step={answer} />
@@ -47,16 +59,24 @@ export function TrialSteps(props: TaskAnalysisTrialCardProps) {
   );
 }
 
-type StepProps = TaskAnalysisTrialCardProps & { readonly step: TaskAnalysisStepAnswer };
+interface StepProps extends TaskAnalysisTrialCardProps {
+  readonly step: TaskAnalysisStepAnswer;
+}
 
-function ActiveStep(props: StepProps & { readonly isWide: boolean }) {
-  const { trial, step, isWaiting = false, onStepPrompt } = props;
+interface StepAnswerProps extends StepProps {
+  readonly isWide: boolean;
+  /** Only the room is left. */
+  readonly isTaken: boolean;
+}
+
+function StepAnswer(props: StepAnswerProps) {
+  const { trial, step, isWaiting = false, isTaken, onStepPrompt } = props;
   const { stepNumber } = step;
   return (
-    <>
+    <View inert={isTaken} aria-hidden={isTaken} style={[styles.answer, isTaken && styles.taken]}>
       <StepHint {...props} />
       <View
-        testID={ANSWERS_TEST_ID}
+        testID={isTaken ? undefined : ANSWERS_TEST_ID}
         // The next step's may come up in their place (see ignoreStrayPresses).
         dataSet={{ buttons: step.id }}
         inert={isWaiting}
@@ -73,17 +93,17 @@ function ActiveStep(props: StepProps & { readonly isWide: boolean }) {
           onPrompt={onStepPrompt && ((level) => onStepPrompt(trial.id, stepNumber, level))}
         />
       </View>
-    </>
+    </View>
   );
 }
 
+/** Keeps its line without a text: an earlier response is known from the second trial on. */
 function StepHint({ trial, step, allSteps, sdInstructions }: StepProps) {
   const color = usePalette().textSecondary;
   const isFirst = allSteps ? step.id === trial.steps[0]?.id : step.stepNumber === 1;
   const sd = isFirst && sdInstructions?.trim() ? `SD: ${sdInstructions}` : null;
   const before = step.previousResult && `Previous response: ${stepResultDisplay(step.previousResult).text}`;
-  const text = sd ?? before;
-  return text ? <Text style={[typography.footnote, { color }]}>{text}</Text> : null;
+  return <Text style={[styles.hint, { color }]}>{sd ?? before}</Text>;
 }
 
 function Response({ step, promptLevels }: StepProps) {
@@ -110,6 +130,9 @@ function UndoButton({ trial, step, isLiveMode, globalLastStepId, onStepUndo }: S
 }
 
 const styles = StyleSheet.create({
+  answer: { gap: spacing.sm },
+  taken: { opacity: 0 },
+  hint: { ...typography.footnote, minHeight: typography.footnote.lineHeight },
   response: { ...typography.callout, fontWeight: '700', flexShrink: 0 },
   waiting: { opacity: 0.45 },
 });

@@ -1,0 +1,61 @@
+// Who records looks at the learner, and presses again where the finger rests: no button may move while data are taken.
+import type { Page } from 'playwright-core';
+import { beforeAll, expect, test } from 'vitest';
+import { startJourney } from '../support/window/journey';
+
+const { server, openAs } = await startJourney();
+let page: Page;
+
+beforeAll(async () => {
+  const { control, ids } = server;
+  const change = (table: string, row: string, values: object) =>
+    control.changeRow('north', table, ids[row] ?? '', { ...values });
+  change('kvt_encounterassignment', 'session-today-1300', { statuscode: 'InProgress' });
+  // Its steps are answered in any order.
+  change('kvtemr_goaltarget', 'mia-steps-TA-Chaining', { kvtemr_detailinteger: 1 });
+  page = await openAs('Ada Moss');
+  await page.getByTestId('tab-sessions').click();
+  await page.getByTestId('session-card').filter({ hasText: '1:00 PM' }).filter({ hasText: 'Mia' }).click();
+  await button('Names foods').click();
+});
+
+const button = (name: string) => page.getByRole('button', { name, exact: true }).last();
+const entryArea = () => page.getByTestId('data-collection-observation-scroll').last();
+
+/** Five entries are expected of each target: what tells so comes and goes above the buttons. */
+test.each([
+  ['Names colors', 7, ['Record correct trial']],
+  ['Names animals', 7, ['Record Gesture prompt']],
+  ['Greets others', 7, ['Add count']],
+  ['Answers questions', 7, ['Add count']],
+  ['Plays with others', 14, ['Start timer', 'Stop and record']],
+  ['Stays at the table', 14, ['Start timer', 'Stop and record']],
+  ['Asks questions', 14, ['Start observation period', 'Stop and record']],
+  ['Washes hands', 7, ['Step 1 Yes', 'Step 2 No', 'Step 3 N/A']],
+  ['Puts on a shirt', 4, ['Step 1 Yes']],
+])('the buttons of "%s" stand still through %i presses', async (target, presses, names) => {
+  await button(`Open ${target}`).click();
+  const places = new Map<string, Set<string>>();
+  for (let press = 0; press <= presses; press += 1) {
+    const next = names[press % names.length] ?? '';
+    // Waits until it stands still.
+    await button(next).click({ trial: true });
+    for (const [name, place] of await readPlaces()) {
+      places.set(name, (places.get(name) ?? new Set()).add(place));
+    }
+    if (press === presses) break;
+    if (next === 'Stop and record') await entryArea().getByText('00:01').waitFor();
+    await button(next).click();
+  }
+  expect([...places].filter(([, seen]) => seen.size > 1)).toEqual([]);
+});
+
+function readPlaces(): Promise<[name: string, place: string][]> {
+  const buttons = entryArea().getByRole('button', { name: /^(Record|Add|Start|Pause|Stop|Step) / });
+  return buttons.evaluateAll((elements) =>
+    elements.map((element) => {
+      const { left, top } = element.getBoundingClientRect();
+      return [element.getAttribute('aria-label') ?? '', `${left} ${top}`];
+    }),
+  );
+}
