@@ -13,6 +13,7 @@ import { useAuthStore } from '../../../../stores/auth/useAuthStore';
 import { useDataCollectionStore } from '../../../../stores/observations/useDataCollectionStore';
 import { useSessionsStore } from '../../../../stores/sessions/useSessionsStore';
 import { readSessionTargetList } from '../observations/sessionTargetList';
+import { listedRateTargets } from '../stopwatches/listedRateTargets';
 import type { ActiveStopwatch } from '../stopwatches/readStoredStopwatches';
 import { askEarlyEnd, type EarlyEndParams, earlyEndParams } from './askEarlyEnd';
 import { askToDropTimers, hasNoUnfinishedAbc, showRunningTimers } from './endGates';
@@ -44,8 +45,10 @@ export class SessionEndFlow {
 
   /** `dropsTimers`: the clinician has agreed to lose the time of stopwatches that can't be stopped. */
   private async passGates(dropsTimers: boolean): Promise<void> {
-    // The end may be asked for on a target's own screen, whose stopwatch still runs.
-    await this.screen.stopwatches.restore(() => false);
+    const { sessionId, stopwatches } = this.screen;
+    // The end may be asked for on a target's own screen, whose stopwatch still runs. Periods that are over end first.
+    await stopwatches.restore(() => false);
+    stopwatches.advance(listedRateTargets(sessionId));
     const session = this.runningSession();
     if (!session) return;
     const running = this.runningStopwatches();

@@ -7,7 +7,7 @@ import type { TargetListItem } from '../../../../services/observations/TargetLis
 import { EndSessionService } from '../../../../services/sessions/ending/EndSessionService';
 import type { Session } from '../../../../services/sessions/list/Session';
 import { saveStopwatchState } from '../../../../services/sessions/stopwatchStorage';
-import { serializeStopwatch, stopwatchKey } from '../../../../shared/time/stopwatchFormat';
+import { serializeStopwatch, stopwatchCountKey, stopwatchKey } from '../../../../shared/time/stopwatchFormat';
 import { useAuthStore } from '../../../../stores/auth/useAuthStore';
 import { useDataCollectionStore } from '../../../../stores/observations/useDataCollectionStore';
 import { useSessionsStore } from '../../../../stores/sessions/useSessionsStore';
@@ -25,7 +25,13 @@ const sessionOf = (id: string, values: Partial<Session> = {}) =>
     startDate: '2026-03-04T15:00:00.000Z',
     ...values,
   }) as Session;
-const target = { id: 'sits', name: 'Sits', type: 'skill', formOfMeasure: 'duration' } as TargetListItem;
+const target = {
+  id: 'sits',
+  name: 'Sits',
+  type: 'skill',
+  formOfMeasure: 'duration',
+  formOfMeasureDetail: 'duration_total',
+} as TargetListItem;
 const behavior = { ...target, id: 'hits', name: 'Hits', type: 'behavior' } as TargetListItem;
 
 const endSession = vi.fn(async () => {});
@@ -110,6 +116,19 @@ describe('the end of a session', () => {
     await ends.end();
     expect(alerts.last()).toMatchObject({ title: 'Running timers' });
     expect(endSession).not.toHaveBeenCalled();
+  });
+
+  it('is not held up by an observation period that is over', async () => {
+    const rate = { ...target, formOfMeasureDetail: 'rate_observation_period', observationPeriodSeconds: 60 };
+    const record = vi.fn(() => true);
+    show([rate as TargetListItem]);
+    useDataCollectionStore.setState({ addInlineRateOpObservation: record });
+    useSessionsStore.setState({ getSessionById: () => session });
+    await saveStopwatchState(stopwatchKey('own', 'sits'), serializeStopwatch('running', 600_000, 'Sits'));
+    await saveStopwatchState(stopwatchCountKey('own', 'sits'), '4');
+    void ends.end();
+    await vi.waitFor(() => expect(alerts.last()?.title).toBe('End Session'));
+    expect(record.mock.calls).toEqual([['sits', 4, 60_000]]);
   });
 
   it('drops the time of a target that has left the session, when that is agreed', async () => {

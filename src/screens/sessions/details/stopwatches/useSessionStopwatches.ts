@@ -2,10 +2,8 @@
 // the others; what only lives in memory is forgotten with the last of them.
 import { useFocusEffect } from '@react-navigation/native';
 import { useCallback, useEffect, useMemo, useSyncExternalStore } from 'react';
-import { isTarget } from '../../../../services/observations/TargetListItem';
-import { measureOf } from '../../../../shared/measures/MEASURES';
-import { useDataCollectionStore } from '../../../../stores/observations/useDataCollectionStore';
 import { useSessionsStore } from '../../../../stores/sessions/useSessionsStore';
+import { listedRateTargets } from './listedRateTargets';
 import { SessionStopwatches } from './SessionStopwatches';
 import type { Stopwatch } from './Stopwatch';
 
@@ -53,17 +51,6 @@ export function useSessionStopwatches(sessionId: string): SessionStopwatches {
     }, [sessionId, stopwatches, isRunning]),
   );
   return stopwatches;
-}
-
-/**
- * None while the list belongs to another session, and none once the session was ended, as on another device: a period that
- * was left running there must not add to what was perhaps submitted.
- */
-function listedRateTargets(sessionId: string) {
-  if (useSessionsStore.getState().getSessionById(sessionId)?.status !== 'in-progress') return [];
-  const { encounterAssignmentId, listItems } = useDataCollectionStore.getState();
-  if (encounterAssignmentId !== null && encounterAssignmentId !== sessionId) return [];
-  return listItems.filter(isTarget).filter((target) => measureOf(target).entry === 'period');
 }
 
 export interface ShownStopwatch {
