@@ -1,6 +1,6 @@
 // The stopwatch of the open target, for the cards that time it. It lives above the tabs, so that an observation period
 // ends in time whatever is being read; and its ticks redraw only what shows the time.
-import { createContext, type ReactNode, useContext, useEffect, useRef } from 'react';
+import { createContext, type ReactNode, useContext, useEffect } from 'react';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { hasWholeSecond, isAtLeastOneSecond, meetsMinimumSeconds } from '../../../shared/time/durations';
 import { stopwatchCountKey, stopwatchKey } from '../../../shared/time/stopwatchFormat';
@@ -67,16 +67,10 @@ export function TargetStopwatchProvider({ view, targetId, children }: TargetStop
 
   const isTimedInPeriods = target?.formOfMeasureDetail === 'rate_observation_period';
   const periodSeconds = (isTimedInPeriods && target.observationPeriodSeconds) || 0;
-  const isPeriodRunning = isRunning && periodSeconds > 0;
-  const isPeriodOver = isPeriodRunning && meetsMinimumSeconds(elapsedMs, periodSeconds);
+  const isPeriodOver = isRunning && periodSeconds > 0 && meetsMinimumSeconds(elapsedMs, periodSeconds);
   const isEndDue = view.isLiveMode && isPeriodOver && hasWholeCount;
-  /** How far the period had come while it still went on: a supervisor may shorten it under way. */
-  const observedMs = useRef(0);
-  useEffect(() => {
-    if (isPeriodRunning && !isPeriodOver) observedMs.current = elapsedMs;
-  }, [isPeriodRunning, isPeriodOver, elapsedMs]);
   // Nothing was counted after the end, however late it is noticed.
-  const endPeriod = useEventCallback(() => recordPeriod(Math.max(periodSeconds * 1000, observedMs.current)));
+  const endPeriod = useEventCallback(() => recordPeriod(periodSeconds * 1000));
   useEffect(() => {
     if (isEndDue) endPeriod();
   }, [isEndDue, endPeriod]);

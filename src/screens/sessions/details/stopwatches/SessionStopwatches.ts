@@ -36,8 +36,6 @@ export class SessionStopwatches {
   tick = 0;
   private readonly timers = new Map<string, Stopwatch>();
   private readonly counts = new Map<string, number>();
-  /** By target, how far its period had come while it still went on: a supervisor may shorten it under way. */
-  private readonly observedMs = new Map<string, number>();
   /** Rises with every change made here: a restore that has read before it reads again. */
   private changes = 0;
   /** Keys whose last write failed. What the device holds of them is out of date. */
@@ -134,13 +132,8 @@ export class SessionStopwatches {
       const stopwatch = this.timers.get(target.id);
       const { observationPeriodSeconds: seconds } = target;
       if (stopwatch?.status !== 'running' || !seconds) continue;
-      const elapsed = elapsedMs(stopwatch);
-      if (!meetsMinimumSeconds(elapsed, seconds)) {
-        this.observedMs.set(target.id, elapsed);
-        continue;
-      }
       // Nothing was counted after the end, however late it is noticed.
-      this.stopPeriod(target, Math.max(seconds * 1000, this.observedMs.get(target.id) ?? 0));
+      if (meetsMinimumSeconds(elapsedMs(stopwatch), seconds)) this.stopPeriod(target, seconds * 1000);
     }
     this.tick += 1;
     this.notify();
@@ -230,7 +223,6 @@ export class SessionStopwatches {
   }
 
   private clearCount(targetId: string): void {
-    this.observedMs.delete(targetId);
     if (!this.counts.delete(targetId)) return;
     this.remove(stopwatchCountKey(this.sessionId, targetId));
   }
