@@ -54,6 +54,6 @@ export function DurationWheel(props: DurationWheelProps) {
 }
 
 const styles = StyleSheet.create({
-  columns: { flexDirection: 'row' },
+  columns: { flexDirection: 'row', gap: spacing.sm },
   column: { flex: 1, alignItems: 'center', gap: spacing.xs },
 });
