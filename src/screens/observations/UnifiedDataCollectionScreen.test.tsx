@@ -259,7 +259,7 @@ describe('while the session runs', () => {
     expect(await entries('mia-trials')).toHaveLength(1);
   });
 
-  it('tells that a supervisor has put its target on hold, or measures it in another way', async () => {
+  it('takes data as before when a supervisor measures its target in another way, or puts it on hold', async () => {
     const readAgain = () =>
       act(() => store().loadTargetsForSession(sessionId(), 'in-progress', 'sync_refresh'));
     await open('mia-count');
@@ -268,11 +268,11 @@ describe('while the session runs', () => {
     const owner = { kind: 'target', id: clinical.id('mia-count') } as const;
     await saveTargetSettings(owner, { formOfMeasure: 'DTT' }, new Date().toISOString());
     await readAgain();
-    screen.getByText(/measured by Percent Correct from the next session on/);
-    button('Add count');
     await changeTargetPhase(owner.id, 'OnHold');
     await readAgain();
-    screen.getByText(/this target is not worked on now/);
+    fireEvent.click(button('Add count'));
+    await settle();
+    expect(await entries('mia-count')).toHaveLength(2);
   });
 
   it('tells when the data of the next target can not be read, and never shows it as empty', async () => {

@@ -74,8 +74,6 @@ export interface TargetListItem extends SessionSummary, TaScoringSettings, Promp
   subDomainName?: string | null;
   formOfMeasure: MeasureForm;
   formOfMeasureDetail: MeasureKind;
-  /** The name of the measure that a supervisor has chosen since the session took its first data. */
-  nextMeasure?: string;
   /** The lifecycle status at the session's time. */
   status: string;
   achievementStatusId?: string | null;

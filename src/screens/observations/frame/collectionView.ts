@@ -14,14 +14,10 @@ import {
   type PostSessionMode,
   postSessionMode,
 } from '../../../services/observations/collectionGating';
-import { isCollectableLifecycleStatus } from '../../../services/observations/TargetInclusion';
 import { isTarget, type TargetListItem } from '../../../services/observations/TargetListItem';
 import { isSkillCountTarget } from '../../../services/observations/targetRules';
 import { hasBegun } from '../../../services/observations/taskAnalysisSteps';
 import type { DataCollectionFields } from '../../../stores/observations/DataCollectionState';
-
-const NOT_WORKED_ON_TEXT =
-  'The care plan has changed: this target is not worked on now. Please ask your BCBA before you go on.';
 
 export interface CollectionView {
   readonly encounterAssignmentId: string;
@@ -117,38 +113,21 @@ export function describeCollection(
     disabledReason,
     cardMode,
     isLiveMode,
-    bannerText: isLiveMode
-      ? changedProgrammeText(target, state)
-      : liveCollectionDisabledMessage({
-          reason: disabledReason,
-          isLiveMode,
-          isEditMode,
-          isSessionOwner,
-          isStartDatePast,
-          encounterServiceHasData,
-          isEditOffered,
-        }),
+    bannerText: liveCollectionDisabledMessage({
+      reason: disabledReason,
+      isLiveMode,
+      isEditMode,
+      isSessionOwner,
+      isStartDatePast,
+      encounterServiceHasData,
+      isEditOffered,
+    }),
     initialTab: isUnstartedWithoutData({ sessionStatus: status, hasObservations, isZeroConfirmed })
       ? 'instructions'
       : 'observation',
     isOtherSessionLoaded:
       state.encounterAssignmentId !== null && state.encounterAssignmentId !== encounterAssignmentId,
   };
-}
-
-/** What a supervisor has changed since the target was opened, when data are taken as before all the same. */
-function changedProgrammeText(
-  target: TargetListItem | null,
-  { listItems, encounterAssignmentId, currentTargetEncounterAssignmentId: sessionId }: CollectedState,
-): string | null {
-  if (!target || listItems.length === 0 || encounterAssignmentId !== sessionId) return null;
-  const row = listItems.filter(isTarget).find(({ id }) => id === target.id);
-  if (!row || !isCollectableLifecycleStatus(row.status, row.achievementStatusId)) return NOT_WORKED_ON_TEXT;
-  if (!target.nextMeasure) return null;
-  return (
-    `This target is measured by ${target.nextMeasure} from the next session on. ` +
-    'This session has data already and goes on as it began.'
-  );
 }
 
 /** The store may hold the target of another screen until this one has its focus back. */

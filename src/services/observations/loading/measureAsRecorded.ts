@@ -7,7 +7,6 @@ import type { SessionBehaviorTarget, SessionSkillTarget } from '../../../queries
 import { FORMS, measureFormOfCode, measureFormOfObservation } from '../../../shared/measures/MEASURES';
 import type { MeasureForm } from '../../../shared/measures/Measure';
 import { settingsOfObservation } from '../../../shared/measures/settingsOfObservation';
-import { formOfMeasureLabel } from '../../../shared/targets/measureRules';
 import { isTrueLike } from '../../../shared/text/lenientBoolean';
 
 type SessionTarget = SessionSkillTarget | SessionBehaviorTarget;
@@ -18,17 +17,12 @@ interface RecordedMeasure {
   readonly isOverSession: unknown;
 }
 
-export interface MeasuredAsRecorded {
-  /** The name of another measure that the target has by now. */
-  readonly nextMeasure?: string;
-}
-
 /** `timedIds`: targets whose stopwatch is in use. Its time is data, too. */
 export async function measureAsRecorded<Target extends SessionTarget>(
   sessionId: string,
   targets: readonly Target[],
   timedIds: ReadonlySet<string>,
-): Promise<(Target & MeasuredAsRecorded)[]> {
+): Promise<Target[]> {
   const rows = await databaseService.executeSql<RecordedMeasure>(
     `SELECT lower(o.id) AS id, lower(o.msemr_code_id) AS codeId, o.msemr_valueboolean AS isOverSession
      FROM msemr_observation o
@@ -56,11 +50,7 @@ function recordedSettings(target: SessionTarget, { codeId, isOverSession }: Reco
 function measuredBy(form: MeasureForm, { fomCode }: SessionTarget) {
   const { storedCodes } = FORMS[form];
   if (storedCodes.includes(fomCode ?? '')) return {};
-  return {
-    fomCode: storedCodes[0] ?? null,
-    isConfigured: true,
-    nextMeasure: formOfMeasureLabel(fomCode ?? ''),
-  };
+  return { fomCode: storedCodes[0] ?? null, isConfigured: true };
 }
 
 /** Of another measure the settings of the former one stay. */

@@ -6,7 +6,6 @@ import { MEASURES, measureKindOfCode } from '../../../shared/measures/MEASURES';
 import type { MeasureForm, MeasureKind, MeasureSettings } from '../../../shared/measures/Measure';
 import type { TargetListItem } from '../TargetListItem';
 import { observationCategoryForPhase } from '../targetRules';
-import type { MeasuredAsRecorded } from './measureAsRecorded';
 
 const NO_DATA = {
   score: null,
@@ -16,7 +15,7 @@ const NO_DATA = {
   hasObservations: false,
 } as const;
 
-export function skillListItem(target: SessionSkillTarget & MeasuredAsRecorded): TargetListItem {
+export function skillListItem(target: SessionSkillTarget): TargetListItem {
   const code = target.fomCode ?? '';
   const settings = { ...target, isPrompting: target.isPromptingTarget > 0 };
   const formOfMeasureDetail = measureDetailForCode(code, settings);
@@ -56,7 +55,7 @@ export function behaviorListItem(target: SessionBehaviorTarget): TargetListItem 
   };
 }
 
-function sharedFields(target: (SessionSkillTarget | SessionBehaviorTarget) & MeasuredAsRecorded) {
+function sharedFields(target: SessionSkillTarget | SessionBehaviorTarget) {
   return {
     ...NO_DATA,
     id: target.goalId,
@@ -78,7 +77,6 @@ function sharedFields(target: (SessionSkillTarget | SessionBehaviorTarget) & Mea
     maxDuration: target.maxDuration,
     maxRatePerSession: target.maxRatePerSession,
     activePromptLevelId: target.activePromptLevelId,
-    nextMeasure: target.nextMeasure,
     _priorityCode: target.priorityCode,
   };
 }
