@@ -217,7 +217,6 @@ it('takes a data point out of analysis only with a reason, and says who did', as
   await clinical.put('msemr_observation', {
     id: 'data',
     kvt_target_id: targetId(),
-    kvt_performer_id: clinical.id('supervisor'),
     msemr_code_id: OBSERVATION_CODE_IDS.DTTGoal,
     msemr_valuetypequantityvalue: 60,
     msemr_effectivetypedatetime: '2026-03-05 10:00:00',
@@ -234,8 +233,6 @@ it('takes a data point out of analysis only with a reason, and says who did', as
   await screen.findByText('A reason for exclusion is required.');
   fireEvent.change(screen.getByLabelText('Reason'), { target: { value: 'Wrong learner' } });
   expect(hasUnsavedForms()).toBe(true);
-  await press('Edit data point');
-  await screens.alerts.press('Keep Editing');
   await press('Exclude from analysis');
   await screen.findByText('Excluded from analysis');
   const [item] = (await loadTargetHistoryItems(targetId())).filter(({ id }) => id === 'data');

@@ -1,11 +1,9 @@
 // A stored data point: when and by whom it was recorded, what it holds, its comment, and whether it counts.
 import { useNavigation } from '@react-navigation/native';
-import { useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 import { ScreenHeader } from '../../../../components/headers/ScreenHeader';
 import { usePalette } from '../../../../components/hooks/usePalette';
 import { GroupedList } from '../../../../components/lists/GroupedList';
-import { confirmDiscardChanges } from '../../../../components/page/confirmLeavePage';
 import { useReadableColumnStyle } from '../../../../components/page/layoutHooks';
 import { formatDate, formatTime } from '../../../../ground/dates/formatDates';
 import { featureFlagService } from '../../../../ground/flags/featureFlagService';
@@ -14,7 +12,6 @@ import { spacing } from '../../../../ground/theme/themeTokens';
 import { scoreDisplayOf } from '../../../../queries/targets/historyItem';
 import type { DataPoint } from '../../../../services/observations/manualEntries/loadDataPoint';
 import { ConfigurationRow } from '../../../behaviors/configuration/ConfigurationRow';
-import { DISCARD_QUESTION } from '../../config/formTexts';
 import { BreadcrumbTitle } from '../../config/header/BreadcrumbTitle';
 import { ExclusionSection } from './ExclusionSection';
 import { RecordedValues } from './RecordedValues';
@@ -36,10 +33,6 @@ export function DataPointView({ title, loaded, onEdit, reload }: DataPointViewPr
   const palette = usePalette();
   const readableColumn = useReadableColumnStyle();
   const score = scoreDisplayOf(dataPoint.codeId, dataPoint);
-  /** For an exclusion, as it is being typed. */
-  const [reason, setReason] = useState<string | null>(null);
-  const edit =
-    onEdit && (() => (reason?.trim() ? confirmDiscardChanges(DISCARD_QUESTION, onEdit) : onEdit()));
   return (
     <View style={[styles.fill, { backgroundColor: palette.background }]}>
       <ScreenHeader
@@ -47,7 +40,7 @@ export function DataPointView({ title, loaded, onEdit, reload }: DataPointViewPr
         title={patientName || title}
         subtitle={patientName ? title : undefined}
         onBack={goBack}
-        trailingActions={edit ? [{ text: 'Edit', label: 'Edit data point', onPress: edit }] : []}
+        trailingActions={onEdit ? [{ text: 'Edit', label: 'Edit data point', onPress: onEdit }] : []}
       />
       <ScrollView dataSet={EDGE_TO_EDGE} contentContainerStyle={[styles.content, readableColumn]}>
         <BreadcrumbTitle title={target.name} theme={palette} style={styles.title} />
@@ -62,7 +55,7 @@ export function DataPointView({ title, loaded, onEdit, reload }: DataPointViewPr
         <RecordedValues target={target} dataPoint={dataPoint} />
         <SessionNote dataPoint={dataPoint} reload={reload} />
         {featureFlagService.isEnabled('enableClinicalDataExclusion') ? (
-          <ExclusionSection {...{ dataPoint, reload, reason }} onReasonChange={setReason} />
+          <ExclusionSection dataPoint={dataPoint} reload={reload} />
         ) : null}
       </ScrollView>
     </View>

@@ -26,17 +26,14 @@ import { useDataPointParams } from './useDataPoint';
 interface ExclusionSectionProps {
   readonly dataPoint: DataPoint;
   readonly reload: () => Promise<void>;
-  /** Null until the user wants to exclude the data point. */
-  readonly reason: string | null;
-  readonly onReasonChange: (reason: string | null) => void;
 }
 
 const REASON_REQUIRED = 'A reason for exclusion is required.';
 const log = logger.child('DataPointExclusion');
 
-export function ExclusionSection(props: ExclusionSectionProps) {
+export function ExclusionSection({ dataPoint, reload }: ExclusionSectionProps) {
   const { canEdit = false } = useDataPointParams();
-  const { isExcluded, note } = props.dataPoint;
+  const { isExcluded, note } = dataPoint;
   return (
     <FormSection title="ANALYSIS">
       <ConfigurationRow
@@ -46,7 +43,7 @@ export function ExclusionSection(props: ExclusionSectionProps) {
       {note.events.map((event) => (
         <EventRow key={`${event.kind} ${event.occurredAt}`} event={event} />
       ))}
-      {canEdit ? <ExclusionAction {...props} /> : null}
+      {canEdit ? <ExclusionAction dataPoint={dataPoint} reload={reload} /> : null}
     </FormSection>
   );
 }
@@ -69,11 +66,12 @@ function EventRow({ event }: { readonly event: ExclusionEvent }) {
   );
 }
 
-function ExclusionAction({ dataPoint, reload, reason, onReasonChange }: ExclusionSectionProps) {
-  const { id, isExcluded } = dataPoint;
+function ExclusionAction({ dataPoint: { id, isExcluded }, reload }: ExclusionSectionProps) {
   const { sourceRouteKey } = useDataPointParams();
   const navigation = useNavigation<HistoryNavigation>();
   const palette = usePalette();
+  /** Null until the user wants to exclude the data point. */
+  const [reason, setReason] = useState<string | null>(null);
   const [problem, setProblem] = useState<string | null>(null);
   const [isSaving, setIsSaving] = useState(false);
   useLeaveGuard(Boolean(reason?.trim()) && !isSaving, (proceed) =>
@@ -85,7 +83,7 @@ function ExclusionAction({ dataPoint, reload, reason, onReasonChange }: Exclusio
     try {
       await runCarePlanCommand(work);
       markHistoryChanged(navigation, sourceRouteKey);
-      onReasonChange(null);
+      setReason(null);
       await reload();
     } catch (error) {
       log.error('Failed to change whether a data point counts', error);
@@ -99,13 +97,13 @@ function ExclusionAction({ dataPoint, reload, reason, onReasonChange }: Exclusio
     else void run(() => excludeObservation({ observationId: id, reason }));
   };
   const cancel = () => {
-    onReasonChange(null);
+    setReason(null);
     setProblem(null);
   };
   return (
     <View style={styles.action}>
       {reason === null ? null : (
-        <TextAreaField autoFocus label="Reason" value={reason} onChange={onReasonChange} />
+        <TextAreaField autoFocus label="Reason" value={reason} onChange={setReason} />
       )}
       {problem ? (
         <Text role="alert" style={[typography.subhead, { color: palette.errorTextStrong }]}>
@@ -122,7 +120,7 @@ function ExclusionAction({ dataPoint, reload, reason, onReasonChange }: Exclusio
         <SmallButton
           label="Exclude from analysis"
           loading={isSaving}
-          onPress={reason === null ? () => onReasonChange('') : exclude}
+          onPress={reason === null ? () => setReason('') : exclude}
         />
       )}
       {reason === null || isSaving ? null : <SmallButton label="Cancel" onPress={cancel} />}
