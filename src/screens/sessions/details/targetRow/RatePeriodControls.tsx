@@ -92,6 +92,8 @@ function periodResult({ target, durationTimer }: RatePeriodControlsProps) {
 
 function CollectedRate({ target }: RatePeriodControlsProps) {
   const { type, hasObservations, score, totalTrials, confirmedZero } = target;
-  if (!hasObservations || (type === 'behavior' && !score && totalTrials === 0 && !confirmedZero)) return null;
-  return <ValueText text={score === null ? totalTrials : `${score} ${rateUnitLabel(target.ratePeriod)}`} />;
+  const unit = rateUnitLabel(target.ratePeriod);
+  if (!hasObservations) return <ValueText text={`0 ${unit}`} />;
+  if (type === 'behavior' && !score && totalTrials === 0 && !confirmedZero) return null;
+  return <ValueText text={score === null ? totalTrials : `${score} ${unit}`} />;
 }

@@ -43,7 +43,6 @@ it.each<[string, TargetListItem, Partial<SessionTargetRowProps>, string]>([
   ['a count without data', targetOf('count'), {}, ''],
   ['a count begun with', targetOf('count'), { isStarted: true }, 'Total Count0+Count'],
   ['a count after the session', withData('count'), { isSessionInProgress: false }, '3'],
-  ['a rate that nobody has taken', targetOf('rate_observation_period'), { isSessionInProgress: false }, ''],
   [
     'a rate over the session',
     withData('rate_session_duration', { ratePeriod: 'perHour' }),
@@ -175,7 +174,7 @@ it.each<[TargetListItem, boolean, string | null]>([
   [targetOf('count', { confirmedZero: true }), true, '0'],
   [withData('rate_observation_period', { score: 1.5, ratePeriod: 'perHour' }), false, '1.5 Per Hour'],
   [withData('rate_observation_period', { score: 1.5 }), true, '3'],
-  [targetOf('rate_observation_period'), false, null],
+  [targetOf('rate_observation_period'), false, '0 Per Minute'],
   [withData('duration_total', { score: 3_903_000 }), false, '01:05:03'],
   [withData('dtt', { score: 66.6 }), true, '67%'],
   [targetOf('dtt'), true, null],

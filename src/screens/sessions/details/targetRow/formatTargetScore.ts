@@ -7,7 +7,13 @@ import { formatStopwatchClock } from '../../../../shared/time/durations';
 /** The fields of a listed target that its texts and controls read. */
 export type ShownTarget = Pick<
   TargetListItem,
-  'formOfMeasureDetail' | 'hasObservations' | 'confirmedZero' | 'totalTrials' | 'score' | 'ratePeriod'
+  | 'type'
+  | 'formOfMeasureDetail'
+  | 'hasObservations'
+  | 'confirmedZero'
+  | 'totalTrials'
+  | 'score'
+  | 'ratePeriod'
 >;
 
 /** Null when there is nothing to tell. Minutes are those of the whole session. */
@@ -47,8 +53,9 @@ export function sessionRateText(
 }
 
 function periodRateText(target: ShownTarget, isSessionInProgress: boolean): string | null {
-  const { totalTrials, score } = target;
-  if (!target.hasObservations) return null;
-  if (isSessionInProgress) return totalTrials > 0 ? String(totalTrials) : null;
-  return score === null ? String(totalTrials) : `${score} ${rateUnitLabel(target.ratePeriod)}`;
+  const { hasObservations, totalTrials, score } = target;
+  if (isSessionInProgress) return hasObservations && totalTrials > 0 ? String(totalTrials) : null;
+  const unit = rateUnitLabel(target.ratePeriod);
+  if (hasObservations) return score === null ? String(totalTrials) : `${score} ${unit}`;
+  return target.type === 'skill' ? `0 ${unit}` : null;
 }
