@@ -17,7 +17,6 @@ const CALLS = [
   'recordTaskAnalysisAnswers',
   'undoTaskAnalysisStepsFromDb',
   'markTrialIncompleteInDb',
-  'completeAnsweredTrials',
   'saveTargetNote',
   'saveObservationNoteEdit',
   'excludeObservation',

@@ -20,7 +20,6 @@ import { ratePerPeriod } from '../../shared/targets/rates';
 import { isTrueLike } from '../../shared/text/lenientBoolean';
 import { sqlLowerIn } from '../../shared/text/sqlText';
 import { averageDurationSeconds } from '../../shared/time/durations';
-import { completeAnsweredTrials } from './persistence/completeAnsweredTrials';
 
 export interface TimedTarget {
   readonly targetId: string;
@@ -61,19 +60,8 @@ export const observationUpdateCommands = {
     });
   },
 
-  async updateTaskAnalysisObservationDetails(
-    sessionId: string,
-    targets: readonly ScoredTarget[],
-  ): Promise<void> {
-    try {
-      await completeAnsweredTrials(
-        sessionId,
-        targets.map(({ targetId }) => targetId),
-      );
-    } catch (error) {
-      log.warn(`trials of ${sessionId} that two devices have answered could not be completed:`, error);
-    }
-    await forEachTarget('updateTaskAnalysisObservationDetails', 'TA', sessionId, targets, async (target) => {
+  updateTaskAnalysisObservationDetails(sessionId: string, targets: readonly ScoredTarget[]): Promise<void> {
+    return forEachTarget('updateTaskAnalysisObservationDetails', 'TA', sessionId, targets, async (target) => {
       const [answered] = await read<Score & { answers: number; trials: number }>(
         sessionId,
         target.targetId,

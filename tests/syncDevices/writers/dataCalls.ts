@@ -17,7 +17,6 @@ import {
   deleteManualDataPoint,
   saveManualDataPoint,
 } from '../../../src/services/observations/manualEntries/saveManualDataPoint';
-import { completeAnsweredTrials } from '../../../src/services/observations/persistence/completeAnsweredTrials';
 import { persistConfirmedZero } from '../../../src/services/observations/persistence/confirmZero';
 import { persistObservationToDbAsync } from '../../../src/services/observations/persistence/recordObservation';
 import { saveObservationEdits } from '../../../src/services/observations/persistence/saveObservationEdits';
@@ -132,10 +131,6 @@ export const DATA_CALLS: WriterCalls = {
     const { owner, target } = await collected(scene, isTaskAnalysis);
     const { trials } = await loadTaskAnalysisTrials(owner.sessionId, target);
     if (trials[0]) await markTrialIncompleteInDb(trials[0].id);
-  },
-  async completeAnsweredTrials(scene) {
-    const { owner, target } = await collected(scene, isTaskAnalysis);
-    await completeAnsweredTrials(owner.sessionId, [target.id]);
   },
 
   // --- Comments and exclusions --------------------------------------------------------------------------

@@ -62,13 +62,10 @@ export async function dateDataPointEntries(
   for (const { id } of entries) await updateFields(tx, ENTRY, id, { msemr_valuedatetime: recordedAt });
 }
 
-export const entryPlaceId = (observationId: string, place: number): string =>
-  generateIdFromValue(`${observationId}:${place}`.toLowerCase());
-
 /** An earlier list may have left a row of a later place. */
 function freePlaceId(observationId: string, place: number, taken: Set<string>): string {
   for (let number = place; ; number += 1) {
-    const id = entryPlaceId(observationId, number);
+    const id = generateIdFromValue(`${observationId}:${number}`.toLowerCase());
     if (taken.has(id)) continue;
     taken.add(id);
     return id;

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { setUpClinicalDb } from '../../../../tests/support/database/clinicalDb';
 import { syncStandIns } from '../../../../tests/support/syncStandIns';
-import { DTT_YES_ID, OBSERVATION_CODE_IDS } from '../../../config/clinicalIds';
+import { DTT_YES_ID } from '../../../config/clinicalIds';
 import { TA_NO_ID, TA_YES_ID } from '../../../config/taskAnalysis';
 import { connectionGenerations } from '../../../database/base/connectionGeneration';
 import { watchDeliveries } from '../../../database/base/deliveryWatch';
@@ -9,8 +9,6 @@ import { databaseService } from '../../../database/databaseService';
 import { combineGuids } from '../../../ground/ids/ids';
 import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 import { refusedRowKey } from '../../../queries/refusedRows';
-import { rescoreManualDataPoints } from '../../observations/manualEntries/rescoreManualDataPoints';
-import { entryPlaceId } from '../../observations/manualEntries/writeDataPointEntries';
 import { enqueueDataCollectionWrite } from '../../observations/persistence/dataCollectionWrites';
 import { backdatedSyncCheckpointKey } from '../../sync/backfill/backfillCheckpoint';
 import { primePull } from '../../sync/pull/primePull';
@@ -220,45 +218,6 @@ it('keeps the later of two answers that two devices gave to one step of a trial'
   expect(await summary('mia-steps')).toMatchObject({ msemr_valueratiodenominatorvalue: 3 });
 });
 
-it.each(['ReadytoSubmit', 'InProgress'])(
-  'completes a trial whose steps two devices have answered together, and counts it, in a session that is %s',
-  async (status) => {
-    await clinical.rows(
-      'UPDATE kvt_encounterassignment SET statuscode = ? WHERE id = ?',
-      status,
-      clinical.id(SESSION),
-    );
-    const [trial] = await clinical.rows<{ id: string }>(
-      'SELECT id FROM msemr_observationcomponent WHERE msemr_observation_id = ?',
-      summaryId('mia-steps'),
-    );
-    const third = {
-      kvt_observationcomponent_id: trial?.id,
-      kvt_goaltarget_id: clinical.id('mia-steps-step-3'),
-    };
-    await clinical.rows(
-      'DELETE FROM kvt_goaltargetobservation WHERE kvt_observationcomponent_id = ? AND kvt_goaltarget_id = ?',
-      trial?.id ?? '',
-      clinical.id('mia-steps-step-3'),
-    );
-    await clinical.rows(
-      "UPDATE msemr_observationcomponent SET statuscode = 'InProgress' WHERE id = ?",
-      trial?.id ?? '',
-    );
-    const answer = {
-      id: 'third',
-      kvt_valuecodeableconcept_id: TA_YES_ID,
-      kvt_datetime: '2026-01-01T10:00:00Z',
-    };
-    await pull('kvt_goaltargetobservation', { ...answer, ...third });
-    await settlePulledSessionData();
-    expect(
-      await clinical.rows('SELECT statuscode FROM msemr_observationcomponent WHERE id = ?', trial?.id ?? ''),
-    ).toEqual([{ statuscode: 'Completed' }]);
-    expect(await summary('mia-steps')).toMatchObject({ msemr_valueratiodenominatorvalue: 3 });
-  },
-);
-
 it('leaves an answer out of the score that the server refused, as other devices do not know it', async () => {
   await pullTrial('late');
   const [refused] = await clinical.rows<{ id: string }>(
@@ -278,46 +237,4 @@ it('keeps the score that another device has sent without any entries', async () 
   await settlePulledSessionData();
   expect(await summary('mia-trials')).toMatchObject(score);
   expect(await clinical.queued()).toEqual([]);
-});
-
-describe('a data point that was corrected by hand on two devices', () => {
-  const trials = async () => {
-    const [stored] = await clinical.rows("SELECT * FROM msemr_observation WHERE id = 'by hand'");
-    return [stored?.msemr_valuerationumeratorvalue, stored?.msemr_valueratiodenominatorvalue];
-  };
-  beforeEach(async () => {
-    await clinical.put('msemr_observation', {
-      id: 'by hand',
-      kvt_target_id: clinical.id('mia-trials'),
-      kvt_performer_id: clinical.id('clinician'),
-      msemr_code_id: OBSERVATION_CODE_IDS.DTTGoal,
-      msemr_valuerationumeratorvalue: 2,
-      msemr_valueratiodenominatorvalue: 2,
-      msemr_status: 'final',
-    });
-    const trial = { msemr_observation_id: 'by hand', msemr_obscomponentcode_id: DTT_YES_ID };
-    for (const place of [1, 2]) {
-      const row = { id: entryPlaceId('by hand', place), kvt_sequence: place, ...trial };
-      await clinical.put('msemr_observationcomponent', row);
-    }
-    await pull('msemr_observationcomponent', { id: entryPlaceId('by hand', 3), kvt_sequence: 3, ...trial });
-  });
-
-  it('is scored from the trials that both have left', async () => {
-    await settlePulledSessionData();
-    expect(await trials()).toEqual([3, 3]);
-  });
-
-  it('keeps the score of a correction that is saved at the same moment', async () => {
-    let rescored: Promise<void> | undefined;
-    await databaseService.transaction(async (tx) => {
-      rescored = rescoreManualDataPoints(new Set(['by hand']), clinical.id('clinician'));
-      // Whatever it can read before the correction is written.
-      for (let turn = 0; turn < 50; turn += 1) await new Promise((resolve) => setImmediate(resolve));
-      const lastTrial = entryPlaceId('by hand', 3);
-      await tx.executeSql('DELETE FROM msemr_observationcomponent WHERE id = ?', [lastTrial]);
-    });
-    await rescored;
-    expect(await trials()).toEqual([2, 2]);
-  });
 });

@@ -15,8 +15,6 @@ import { idsEqual } from '../../../shared/ids/idsEqual';
 import { sqlLowerIn, withOptionSetCodes } from '../../../shared/text/sqlText';
 import { sqlNormalizedDateTimeExpr, sqlUtcDateTimeExpr, toSqlUtcDateTime } from '../../../shared/time/dates';
 import { mayWrite } from '../../accounts/records/whoIsHere';
-import { rescoreManualDataPoints } from '../../observations/manualEntries/rescoreManualDataPoints';
-import { completeAnsweredTrials } from '../../observations/persistence/completeAnsweredTrials';
 import { enqueueDataCollectionWrite } from '../../observations/persistence/dataCollectionWrites';
 import { replaceSplitEntries } from '../../observations/persistence/replaceSplitEntries';
 import {
@@ -71,9 +69,7 @@ export async function settlePulledSessionData(): Promise<void> {
         await dropEmptySummaries(tx, observationIds, userId);
         await keepOneAnswerToAStep(tx, observationIds, userId);
       });
-      await completeTrials(observationIds, userId);
       await scoreEndedSessions(observationIds, userId);
-      if (!readHistoryBounds().downloading) await rescoreManualDataPoints(observationIds, userId);
       await dropNotes(notes);
     });
   } catch (error) {
@@ -133,17 +129,6 @@ async function keepOneAnswerToAStep(
     [idList(observationIds), userId],
   );
   for (const { id } of outdated) await deleteRow(tx, 'kvt_goaltargetobservation', id);
-}
-
-/** Of sessions that still run; of ended ones the new score does it. */
-async function completeTrials(observationIds: ReadonlySet<string>, userId: string): Promise<void> {
-  const rows = await databaseService.executeSql<{ sessionId: string; targetId: string }>(
-    `SELECT o.kvt_encounterservice_id AS sessionId, o.kvt_target_id AS targetId FROM msemr_observation o
-     JOIN kvt_encounterassignment ea ON ea.id = o.kvt_encounterservice_id
-     WHERE o.id ${IN_ID_LIST} AND ${isOwnSessionSql(['InProgress'])}`,
-    [idList(observationIds), userId],
-  );
-  for (const { sessionId, targetId } of rows) await completeAnsweredTrials(sessionId, [targetId]);
 }
 
 async function scoreEndedSessions(observationIds: ReadonlySet<string>, userId: string): Promise<void> {
