@@ -135,8 +135,6 @@ export interface QuickEntryActions {
 export interface EditActions {
   enterEditMode(): void;
   exitEditMode(): void;
-  /** For a screen that goes. Its edits go too, unless another screen shows the same target. */
-  leaveEdits(encounterAssignmentId: string, targetId: string, keepsEdits: boolean): void;
   isEditDirty(): boolean;
   addEditCountComponent(): void;
   addEditDurationComponent(): void;

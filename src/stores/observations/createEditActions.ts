@@ -18,7 +18,6 @@ import { isTaskAnalysis } from '../../services/observations/targetRules';
 import { hasBegun, linkedProbeStoppedSteps } from '../../services/observations/taskAnalysisSteps';
 import { type DataCollectionStore, type EditActions, NO_EDITS } from './DataCollectionState';
 import { showStoredData } from './dataPoints';
-import { forgetEdits, setEditsAside } from './editsAside';
 import { findOpenTarget, setListRowSummary } from './listRows';
 import { refuseWithoutDurationType } from './recordDuration';
 import { createTrial, withSteps } from './taskAnalysisTrials';
@@ -90,13 +89,6 @@ export function createEditActions(store: DataCollectionStore): EditActions {
       store.setState({ originalEditSnapshot: snapshotOf(store) });
     },
     exitEditMode: () => store.setState(NO_EDITS),
-    leaveEdits(encounterAssignmentId, targetId, keepsEdits) {
-      const { currentTarget, currentTargetEncounterAssignmentId } = store.getState();
-      const isOpen =
-        currentTarget?.id === targetId && currentTargetEncounterAssignmentId === encounterAssignmentId;
-      if (isOpen) setEditsAside(store);
-      if (!keepsEdits) forgetEdits(encounterAssignmentId, targetId);
-    },
     isEditDirty,
 
     addEditCountComponent: () => addComponent({ value: 1 }),
@@ -136,7 +128,6 @@ export function createEditActions(store: DataCollectionStore): EditActions {
         if (!guardDataCollectionWrite(store)) return false;
         const owner = dataOwner(store);
         const { currentTarget, editComponents, editTrials, originalEditSnapshot } = store.getState();
-        const { currentTargetEncounterAssignmentId: editedSessionId } = store.getState();
         if (!owner || !currentTarget || !originalEditSnapshot) return !isEditDirty();
         const before = JSON.parse(originalEditSnapshot) as ObservationData;
         const isAdded = ({ id }: ObservationComponent) =>
@@ -146,7 +137,6 @@ export function createEditActions(store: DataCollectionStore): EditActions {
         const trials = await enqueueDataCollectionWrite(() =>
           saveObservationEdits({ owner, target: currentTarget, before, after }),
         );
-        forgetEdits(editedSessionId, currentTarget.id, originalEditSnapshot);
         // Other edits may have begun meanwhile.
         if (store.getState().originalEditSnapshot === originalEditSnapshot) store.setState(NO_EDITS);
         if (store.getState().encounterServiceId !== owner.sessionId) return true;

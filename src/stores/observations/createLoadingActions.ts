@@ -1,7 +1,6 @@
 // Loading and leaving a session's list and its targets.
 import { awaitDataCollectionWrites } from '../../services/observations/persistence/dataCollectionWrites';
 import { type DataCollectionStore, INITIAL_FIELDS, type LoadingActions } from './DataCollectionState';
-import { forgetAllEdits } from './editsAside';
 import { beginLoad } from './loadGenerations';
 import { loadTargetsForSession } from './loadTargetList';
 import { clearCurrentTarget, loadTargetDetail, refreshTaScoringSettings } from './openTarget';
@@ -16,7 +15,6 @@ export const createLoadingActions = (store: DataCollectionStore): LoadingActions
   reset() {
     beginLoad('list');
     beginLoad('target');
-    forgetAllEdits();
     const { taSettings, targetCommentsVersion } = store.getState();
     store.setState({ ...INITIAL_FIELDS, taSettings, targetCommentsVersion });
   },

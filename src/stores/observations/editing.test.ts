@@ -153,32 +153,6 @@ it('never stores the edits of one target on another that was opened since', asyn
   expect(store()).toMatchObject({ isEditMode: false, editComponents: [] });
 });
 
-it('takes up the edits of a target again that another tab has left for another one', async () => {
-  const id = await open('mia-count');
-  store().enterEditMode();
-  store().addEditCountComponent();
-  await store().loadTargetsForSession(clinical.id('session-ready'));
-  await open('mia-trials');
-  expect(store().isEditMode).toBe(false);
-  await store().loadTargetsForSession(session.sessionId());
-  await open('mia-count');
-  expect(store()).toMatchObject({ isEditMode: true, editComponents: [{ value: 1 }] });
-
-  // A save that is still running when the other tab comes to the front.
-  const saving = store().saveEdits();
-  await open('mia-trials');
-  await saving;
-  await open('mia-count');
-  expect(store().isEditMode).toBe(false);
-  expect(await entries('mia-count')).toHaveLength(1);
-
-  store().enterEditMode();
-  store().addEditCountComponent();
-  store().leaveEdits(session.sessionId(), id, false);
-  await open('mia-count');
-  expect(store().isEditMode).toBe(false);
-});
-
 it('keeps a corrected time among the data that count, also a single one', async () => {
   const id = await open('mia-total-duration');
   store().addDurationObservation(id, 20_000);

@@ -19,8 +19,7 @@ import {
 import type { TaskAnalysisTrial } from '../../services/observations/TaskAnalysisTrial';
 import { isTaskAnalysis } from '../../services/observations/targetRules';
 import { hasBegun } from '../../services/observations/taskAnalysisSteps';
-import { type DataCollectionStore, NO_OPEN_TARGET } from './DataCollectionState';
-import { setEditsAside, takeUpEdits } from './editsAside';
+import { type DataCollectionStore, NO_EDITS, NO_OPEN_TARGET } from './DataCollectionState';
 import { findListRow, findOpenTarget, setListRowSummary, showFollowedSettings } from './listRows';
 import { beginLoad, loadGenerations } from './loadGenerations';
 import { readSettledData } from './readSettledData';
@@ -52,10 +51,10 @@ export async function loadTargetDetail(store: DataCollectionStore, targetId: str
     return;
   }
   const typed = findOpenTarget(store, targetId) && typedComment(store);
-  // Copies that another screen was editing are none of this target's data.
-  setEditsAside(store);
   store.setState({
     ...NO_OPEN_TARGET,
+    // Copies that another screen was editing are none of this target's data.
+    ...NO_EDITS,
     ...typed,
     currentTarget: row,
     currentTargetEncounterAssignmentId: encounterAssignmentId,
@@ -86,7 +85,6 @@ export async function loadTargetDetail(store: DataCollectionStore, targetId: str
       isTargetDetailLoading: false,
     });
     setListRowSummary(store, targetId, data.rowSummary);
-    takeUpEdits(store);
   } catch (error) {
     log.warn('error loading target:', errorText(error));
     // A target that is shown without its data looks as if nothing had been recorded.

@@ -14,7 +14,6 @@ import { createRecordingActions } from './createRecordingActions';
 import { createTargetCommentActions } from './createTargetCommentActions';
 import { createTaskAnalysisActions } from './createTaskAnalysisActions';
 import { type DataCollectionState, INITIAL_FIELDS } from './DataCollectionState';
-import { hasEditsAside } from './editsAside';
 
 export const useDataCollectionStore = create<DataCollectionState>((_set, _get, store) => ({
   ...INITIAL_FIELDS,
@@ -25,9 +24,6 @@ export const useDataCollectionStore = create<DataCollectionState>((_set, _get, s
   ...createEditActions(store),
   ...createTargetCommentActions(store),
 }));
-
-const hasUnsavedCorrections = (): boolean =>
-  useDataCollectionStore.getState().isEditDirty() || hasEditsAside();
 
 onSyncLanded(() => {
   const { encounterAssignmentId, sessionStatus, listLoadedAtWriteEpoch, ...store } =
@@ -46,6 +42,6 @@ registerShellCollaborator('dataCollection', {
     const { targetInclusion } = useDataCollectionStore.getState();
     return targetInclusion && targetInclusionSummary(targetInclusion);
   },
-  hasUnsavedCorrections,
+  hasUnsavedCorrections: () => useDataCollectionStore.getState().isEditDirty(),
 });
-registerWorkCheck('dataEdit', () => useDataCollectionStore.getState().isEditMode || hasEditsAside());
+registerWorkCheck('dataEdit', () => useDataCollectionStore.getState().isEditMode);

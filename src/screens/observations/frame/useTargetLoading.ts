@@ -11,26 +11,20 @@ import { useDataCollectionStore } from '../../../stores/observations/useDataColl
 
 const log = logger.child('DataCollection');
 
-/** How many screens show a target of a session: each tab can have one. */
-const screens = new Map<string, number>();
-
 export function useTargetLoading(route: DataCollectionParams): void {
   const { encounterAssignmentId, targetId } = route;
   const navigation = useNavigation();
 
   useEffect(() => {
     log.info('Data collection screen loaded', { encounterAssignmentId, targetId });
-    const key = `${encounterAssignmentId} ${targetId}`;
-    screens.set(key, (screens.get(key) ?? 0) + 1);
     void useDataCollectionStore.getState().loadTargetDetail(targetId);
     return () => {
-      const others = (screens.get(key) ?? 1) - 1;
-      if (others > 0) screens.set(key, others);
-      else screens.delete(key);
-      const { currentTarget, ...store } = useDataCollectionStore.getState();
-      store.leaveEdits(encounterAssignmentId, targetId, others > 0);
+      const { currentTarget, isEditMode, ...store } = useDataCollectionStore.getState();
       // The screen that took this one's place may have opened its own target already, or failed to.
-      if (currentTarget?.id === targetId) store.clearCurrentTarget();
+      if (currentTarget?.id !== targetId) return;
+      // Edits that were not saved go with the screen.
+      if (isEditMode) store.exitEditMode();
+      store.clearCurrentTarget();
     };
   }, [encounterAssignmentId, targetId]);
 
