@@ -5,7 +5,6 @@ import { IN_ID_LIST, idList } from '../database/base/idList';
 import { databaseService } from '../database/databaseService';
 import { sqlQuote } from '../shared/text/sqlText';
 import { changeAndSend, deleteRow, insertRow, type QueuedWriter, updateRow } from './queuedWrites';
-import { sharedRowId, sharedRows } from './sharedRows';
 
 export interface CodeSystemConcept {
   id: string;
@@ -51,7 +50,7 @@ export function listSubDomains(domainConceptId: string): Promise<SubDomain[]> {
 export const ownCodeSystemUrls = (url: string, userId: string): string[] =>
   [...new Set([userId, userId.toLowerCase(), userId.toUpperCase()])].map((id) => `${url}/${id}`);
 
-/** The code system in which a clinician keeps entries of their own: one, however many devices begin it. */
+/** The code system in which a clinician keeps entries of their own. */
 export async function findOrCreateCodeSystem(
   db: QueuedWriter,
   urls: readonly string[],
@@ -63,55 +62,13 @@ export async function findOrCreateCodeSystem(
     [idList(urls)],
   );
   if (known) return known.id;
-  const [url = ''] = urls;
-  const id = await sharedRowId(db, 'kvtemr_codesystem', [url], generateIdFn);
-  await insertRow(sharedRows(db), 'kvtemr_codesystem', id, {
-    kvtemr_url: url,
+  const id = generateIdFn();
+  await insertRow(db, 'kvtemr_codesystem', id, {
+    kvtemr_url: urls[0],
     kvtemr_name: name,
     kvtemr_status: 'Active',
   });
   return id;
-}
-
-export interface NewOwnEntry {
-  /** A clinician's own. */
-  readonly codeSystemId: string;
-  /** The concept below which it is added. */
-  readonly parentId: string;
-  readonly name: string;
-  /** Also as the display of the concept, and as the text of the codeable one. */
-  readonly isShownByName?: boolean;
-  /** Of an entry that shares it. */
-  readonly codeableConceptId?: string | null;
-  readonly generateIdFn: () => string;
-}
-
-/**
- * Adds an entry to a clinician's own. One of the same name becomes a second one, unless it was added on another device that
- * this one didn't know of.
- */
-export async function insertOwnEntry(
-  tx: QueuedWriter,
-  { codeSystemId, parentId, name, isShownByName, generateIdFn, ...entry }: NewOwnEntry,
-): Promise<{ conceptId: string; codeableConceptId: string }> {
-  const db = sharedRows(tx);
-  const origin = [codeSystemId, parentId, name];
-  const codeableConceptId =
-    entry.codeableConceptId ||
-    (await sharedRowId(tx, 'msemr_codeableconcept', [...origin, 'codeable'], generateIdFn));
-  if (!entry.codeableConceptId) {
-    const texts = { msemr_name: name, ...(isShownByName && { msemr_text: name }) };
-    await insertRow(db, 'msemr_codeableconcept', codeableConceptId, texts);
-  }
-  const conceptId = await sharedRowId(tx, 'kvtemr_codesystemconcept', origin, generateIdFn);
-  await insertRow(db, 'kvtemr_codesystemconcept', conceptId, {
-    kvtemr_name: name,
-    ...(isShownByName && { kvtemr_display: name }),
-    kvtemr_codesystem_id: codeSystemId,
-    kvtemr_parentcodesystemconcept_id: parentId,
-    kvt_codeableconcept_id: codeableConceptId,
-  });
-  return { conceptId, codeableConceptId };
 }
 
 export interface RenameConceptOptions {

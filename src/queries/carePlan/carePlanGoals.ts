@@ -12,15 +12,7 @@ import {
 } from '../clinicalSql';
 import { conceptLabelSql } from '../codeSystems';
 import { getEpisodeOfCareIdForPatient } from '../learners/authorizations';
-import {
-  changeAndSend,
-  deleteWithParts,
-  insertMissingRow,
-  insertRow,
-  type QueuedWriter,
-  updateRow,
-} from '../queuedWrites';
-import { originId, sharedRowId, sharedRows } from '../sharedRows';
+import { changeAndSend, deleteWithParts, insertRow, type QueuedWriter, updateRow } from '../queuedWrites';
 import { hasCompleteTargetConfig, type TargetConfigColumns } from '../targets/targetStatus';
 
 export interface GoalHeader {
@@ -183,50 +175,25 @@ export function createGoalIfNotExists(
     );
     if (plan?.hasCategory) return { carePlanId: plan.id, patientId };
 
-    const episodeId = episodeOfCareId || (await getEpisodeOfCareIdForPatient(patientId, tx));
-    const owner = { patientId, episodeId, definitionId: goalDefinitionId, generateIdFn };
-    const carePlanId = plan?.id ?? (await newCarePlanId(tx, owner));
+    const carePlanId = plan?.id ?? generateIdFn();
     if (!plan) {
-      await insertRow(sharedRows(tx), 'msemr_careplan', carePlanId, {
+      await insertRow(tx, 'msemr_careplan', carePlanId, {
         msemr_title: goalName,
         msemr_planintent: 'Plan',
         msemr_patientidentifier_id: patientId,
-        msemr_EpisodeOfCare_id: episodeId,
+        msemr_EpisodeOfCare_id: episodeOfCareId || (await getEpisodeOfCareIdForPatient(patientId, tx)),
         kvt_goaldefinition_id: goalDefinitionId,
       });
     }
     const subDomainId = await findSubDomain(tx, goalDefinitionId);
-    if (subDomainId) await insertPlanCategory(sharedRows(tx), carePlanId, subDomainId);
+    if (subDomainId) {
+      await insertRow(tx, 'msemr_careplancategory', generateIdFn(), {
+        msemr_careplan_id: carePlanId,
+        msemr_plancategoryidentifier_id: subDomainId,
+      });
+    }
     return { carePlanId, patientId };
   });
-}
-
-/** The id of a goal or behaviour to be: of one definition it is the same on all devices that add it for the learner. */
-export async function newCarePlanId(
-  db: SqlRunner,
-  { patientId, episodeId, definitionId, generateIdFn }: NewPlanOwner,
-): Promise<string> {
-  if (!definitionId) return generateIdFn();
-  const origin = [patientId, episodeId ?? '', definitionId, 'plan'];
-  return sharedRowId(db, 'msemr_careplan', origin, generateIdFn);
-}
-
-interface NewPlanOwner {
-  readonly patientId: string;
-  readonly episodeId: string | null;
-  readonly definitionId: string | null;
-  readonly generateIdFn: () => string;
-}
-
-/** A plan has one category. */
-export function insertPlanCategory(
-  db: QueuedWriter,
-  carePlanId: string,
-  categoryId: string,
-  now?: string,
-): Promise<void> {
-  const fields = { msemr_careplan_id: carePlanId, msemr_plancategoryidentifier_id: categoryId };
-  return insertMissingRow(db, 'msemr_careplancategory', originId([carePlanId, 'category']), fields, now);
 }
 
 /** The learner's care plan, of the episode when given, that holds a target made from the definition. */

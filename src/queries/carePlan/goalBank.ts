@@ -8,11 +8,10 @@ import {
   conceptLabelSql,
   deleteCodeSystemConcept,
   findOrCreateCodeSystem,
-  insertOwnEntry,
   ownCodeSystemUrls,
   renameCodeSystemConcept,
 } from '../codeSystems';
-import { changeAndSend } from '../queuedWrites';
+import { changeAndSend, insertRow } from '../queuedWrites';
 
 export interface GoalBankGoal {
   id: string;
@@ -121,13 +120,18 @@ export function createUserGoal(goal: NewUserGoal): Promise<CreatedUserGoal> {
   const { subDomainId, userId, goalName, generateIdFn, existingCodeableConceptId } = goal;
   return changeAndSend(async (tx) => {
     const codeSystemId = await findOrCreateCodeSystem(tx, userGoalsUrls(userId), 'User Goals', generateIdFn);
-    return insertOwnEntry(tx, {
-      codeSystemId,
-      parentId: subDomainId,
-      name: goalName,
-      codeableConceptId: existingCodeableConceptId,
-      generateIdFn,
+    const codeableConceptId = existingCodeableConceptId || generateIdFn();
+    if (!existingCodeableConceptId) {
+      await insertRow(tx, 'msemr_codeableconcept', codeableConceptId, { msemr_name: goalName });
+    }
+    const conceptId = generateIdFn();
+    await insertRow(tx, 'kvtemr_codesystemconcept', conceptId, {
+      kvtemr_name: goalName,
+      kvtemr_codesystem_id: codeSystemId,
+      kvtemr_parentcodesystemconcept_id: subDomainId,
+      kvt_codeableconcept_id: codeableConceptId,
     });
+    return { conceptId, codeableConceptId };
   });
 }
 

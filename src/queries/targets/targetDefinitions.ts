@@ -7,8 +7,7 @@ import { generateIdFromValue } from '../../ground/ids/ids';
 import { sqlLowerNotIn } from '../../shared/text/sqlText';
 import { isoToSqlDateTime } from '../../shared/time/dates';
 import { carePlanScopeParams, carePlanScopeSql, formOfMeasureConceptSql } from '../clinicalSql';
-import { changeAndSend, insertMissingRow, insertRow, type RowFields, updateRow } from '../queuedWrites';
-import { sharedRowId, sharedRows } from '../sharedRows';
+import { changeAndSend, insertRow, type RowFields, updateRow } from '../queuedWrites';
 
 const DEFINITION = 'msemr_plandefinitiongoal';
 const DEFINITION_DETAIL = 'msemr_plandefinitiongoaltarget';
@@ -156,28 +155,23 @@ export async function insertLibraryTargetDefinition(
   authorId: string,
   generateIdFn: () => string,
 ): Promise<string> {
-  return changeAndSend(async (tx) => {
-    const id = await sharedRowId(tx, DEFINITION, [authorId, goalConceptId, name], generateIdFn);
-    await insertRow(sharedRows(tx), DEFINITION, id, {
+  const id = generateIdFn();
+  await changeAndSend((tx) =>
+    insertRow(tx, DEFINITION, id, {
       msemr_name: name,
       kvt_careplandefinitionconcept_id: goalConceptId,
       kvt_author_id: authorId,
       statuscode: ACTIVE_STATUS,
-    });
-    return id;
-  });
+    }),
+  );
+  return id;
 }
-
-/** For `newDefinitionId`: two devices of a clinician that copy a definition make one copy. */
-export const newCopyId = (systemDefinitionId: string, authorId: string): Promise<string> =>
-  sharedRowId(databaseService, DEFINITION, [authorId, systemDefinitionId, 'copy']);
 
 /** The author's own copy of a definition, with the configuration that new targets start with. */
 export function copySystemTargetDefinition(copy: DefinitionCopy): Promise<string> {
   const { systemDefinitionId, newDefinitionId, authorId } = copy;
   const now = isoToSqlDateTime(copy.nowIso);
-  return changeAndSend(async (writer) => {
-    const tx = sharedRows(writer);
+  return changeAndSend(async (tx) => {
     const [source] = await tx.executeSql<SqlRow>(`SELECT * FROM ${DEFINITION} WHERE id = ?`, [
       systemDefinitionId,
     ]);
@@ -202,7 +196,7 @@ export function copySystemTargetDefinition(copy: DefinitionCopy): Promise<string
     const byId = new Map(details.map((detail) => [detailCopyId(newDefinitionId, detail), detail]));
     for (const [id, detail] of byId) {
       const fields = { ...copiedFields(detail), kvtemr_goalid_id: newDefinitionId };
-      await insertMissingRow(tx, DEFINITION_DETAIL, id, fields, now);
+      await insertRow(tx, DEFINITION_DETAIL, id, fields, now);
     }
     return newDefinitionId;
   });

@@ -259,9 +259,6 @@ describe('library targets', () => {
       clinical.id('leo-count'),
     );
     expect(await copies()).toMatchObject([{ isInstantiated: true }]);
-    // The office has removed the copy, and left its configuration.
-    await clinical.rows("DELETE FROM msemr_plandefinitiongoal WHERE id = 'copy'");
-    expect(await copy('copy')).toBe('copy');
     await expect(
       copySystemTargetDefinition({
         systemDefinitionId: 'none',

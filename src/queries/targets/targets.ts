@@ -2,7 +2,6 @@
 // recorded on them.
 import { DELETED_PROMPT_LEVEL_SEQUENCE, PROMPT_LEVEL_RESPONSE_TYPE_ID } from '../../config/clinicalIds';
 import type { SqlRow } from '../../database/base/types';
-import { databaseService } from '../../database/databaseService';
 import { generateId } from '../../ground/ids/ids';
 import { idsEqual } from '../../shared/ids/idsEqual';
 import { PROMPT_FADING_ACROSS_SESSIONS_ID } from '../../shared/targets/promptLevels';
@@ -10,7 +9,6 @@ import { isoToSqlDateTime, sqlUtcDateTimeExpr } from '../../shared/time/dates';
 import { isPlanIntentSql } from '../clinicalSql';
 import { listCareTeamPractitionerIdsForCarePlan } from '../learners/careTeams';
 import { changeAndSend, deleteWithParts, insertRow, type QueuedWriter, updateRow } from '../queuedWrites';
-import { sharedRowId, sharedRows } from '../sharedRows';
 import { requireLoggedInUserId } from '../signedInUser';
 import { insertTarget } from './insertTarget';
 import { copyPhaseRules } from './phaseRuleCopies';
@@ -43,17 +41,9 @@ export interface TargetClone {
   nowIso: string;
 }
 
-/**
- * For `newGoalId`: whoever adds a target of the library to the same place makes the same target. `definitionId` names what was
- * chosen there, also when the target is made from a copy of it.
- */
-export const newLibraryTargetId = (carePlanId: string, definitionId: string): Promise<string> =>
-  sharedRowId(databaseService, 'msemr_goal', [carePlanId, definitionId, 'target']);
-
 export async function insertTargetFromLibraryItem(item: TargetFromLibrary): Promise<void> {
   const { newGoalId, planDefGoalId } = item;
-  await changeAndSend(async (writer) => {
-    const tx = sharedRows(writer);
+  await changeAndSend(async (tx) => {
     const carePlanId = await resolveCarePlanId(tx, item.carePlanId, planDefGoalId);
     if (!carePlanId) {
       throw new Error(

@@ -13,12 +13,11 @@ import {
   conceptLabelSql,
   deleteCodeSystemConcept,
   findOrCreateCodeSystem,
-  insertOwnEntry,
   ownCodeSystemUrls,
   renameCodeSystemConcept,
 } from '../../queries/codeSystems';
 import { getEpisodeOfCareIdForPatient } from '../../queries/learners/authorizations';
-import { changeAndSend } from '../../queries/queuedWrites';
+import { changeAndSend, insertRow } from '../../queries/queuedWrites';
 import { requireLoggedInUserId } from '../../queries/signedInUser';
 import { goalStatusFromLifecycle } from '../../shared/targets/goalStatus';
 
@@ -99,12 +98,15 @@ export async function createCustomBehavior(
   const urls = userLibraryUrls(requireLoggedInUserId());
   return changeAndSend(async (tx) => {
     const codeSystemId = await findOrCreateCodeSystem(tx, urls, 'User Behaviors', generateIdFn);
-    const { conceptId } = await insertOwnEntry(tx, {
-      codeSystemId,
-      parentId: categoryConceptId,
-      name,
-      isShownByName: true,
-      generateIdFn,
+    const codeableConceptId = generateIdFn();
+    await insertRow(tx, 'msemr_codeableconcept', codeableConceptId, { msemr_name: name, msemr_text: name });
+    const conceptId = generateIdFn();
+    await insertRow(tx, 'kvtemr_codesystemconcept', conceptId, {
+      kvtemr_name: name,
+      kvtemr_display: name,
+      kvtemr_codesystem_id: codeSystemId,
+      kvtemr_parentcodesystemconcept_id: categoryConceptId,
+      kvt_codeableconcept_id: codeableConceptId,
     });
     return conceptId;
   });

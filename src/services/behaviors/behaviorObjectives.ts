@@ -17,7 +17,7 @@ import { TARGET_PROVIDER_COUNT_SQL, targetDetailSql } from '../../queries/clinic
 import { listCareTeamPractitionerIdsForCarePlan } from '../../queries/learners/careTeams';
 import { changeAndSend, type QueuedWriter } from '../../queries/queuedWrites';
 import { ratePeriodCode } from '../../queries/sessions/sessionTargets';
-import { originId, sharedRowId, sharedRows } from '../../queries/sharedRows';
+import { originId, sharedRows } from '../../queries/sharedRows';
 import { requireLoggedInUserId } from '../../queries/signedInUser';
 import { insertTarget } from '../../queries/targets/insertTarget';
 import { requireBehavior } from '../../queries/targets/requireTarget';
@@ -127,7 +127,10 @@ export async function createBehaviorObjective(
     [behaviorId],
   );
   const isAbc = idsEqual(fomId, BEHAVIOR_FOM_ABC_OBSERVATION_ID);
-  const id = await sharedRowId(db, 'msemr_goal', objectiveOrigin(behaviorId, fomId), generateIdFn);
+  const sharedId = originId(objectiveOrigin(behaviorId, fomId));
+  // One that has it may measure something else by now.
+  const [taken] = await db.executeSql('SELECT 1 FROM msemr_goal WHERE id = ?', [sharedId]);
+  const id = taken ? generateIdFn() : sharedId;
   await insertTarget(sharedRows(db), {
     id,
     carePlanId: behaviorId,

@@ -3,7 +3,8 @@
 
 import type { SqlRunner } from '../../database/base/types';
 import { databaseService } from '../../database/databaseService';
-import { insertPlanCategory, newCarePlanId, requireNoTargets } from '../../queries/carePlan/carePlanGoals';
+import { generateId } from '../../ground/ids/ids';
+import { requireNoTargets } from '../../queries/carePlan/carePlanGoals';
 import {
   behaviorCodeSystemSql,
   carePlanScopeParams,
@@ -20,7 +21,6 @@ import {
   updateFields,
   updateRow,
 } from '../../queries/queuedWrites';
-import { sharedRows } from '../../queries/sharedRows';
 import { requireBehavior } from '../../queries/targets/requireTarget';
 
 export interface BehaviorPlan {
@@ -95,14 +95,15 @@ export async function addBehaviorToCarePlan(
     const definitionId = await readCodeableConceptId(tx, behaviorConceptId);
     const known = definitionId && (await findPlanOf(tx, definitionId, patientId, episodeId));
     if (known) return known;
-    const id = await newCarePlanId(tx, { patientId, episodeId, definitionId, generateIdFn });
-    await insertBehaviorPlan(sharedRows(tx), {
+    const id = generateIdFn();
+    await insertBehaviorPlan(tx, {
       id,
       patientId,
       name: behaviorName,
       definitionId,
       categoryConceptId,
       episodeId,
+      generateIdFn,
     });
     return id;
   });
@@ -116,6 +117,7 @@ interface NewBehaviorPlan {
   readonly definitionId: string | null;
   readonly categoryConceptId: string | null;
   readonly episodeId: string | null;
+  readonly generateIdFn: () => string;
 }
 
 async function insertBehaviorPlan(db: QueuedWriter, plan: NewBehaviorPlan): Promise<void> {
@@ -129,7 +131,7 @@ async function insertBehaviorPlan(db: QueuedWriter, plan: NewBehaviorPlan): Prom
   };
   await insertRow(db, PLAN, plan.id, fields, now);
   const categoryId = plan.categoryConceptId && (await readCodeableConceptId(db, plan.categoryConceptId));
-  if (categoryId) await insertPlanCategory(db, plan.id, categoryId, now);
+  if (categoryId) await insertCategory(db, plan.id, categoryId, plan.generateIdFn);
 }
 
 async function findPlanOf(
@@ -162,6 +164,7 @@ export async function insertTypedBehaviorPlan(
     definitionId: null,
     categoryConceptId: null,
     episodeId: episodeOfCareId,
+    generateIdFn,
   });
   return carePlanId;
 }
@@ -186,7 +189,7 @@ export async function updateBehaviorPlan(
   await changeAndSend(async (tx) => {
     await requireBehavior(tx, carePlanId);
     if (names.length > 0) await updateRow(tx, PLAN, carePlanId, fields, new Date().toISOString());
-    if (categoryCodeableConceptId) await writeCategory(tx, carePlanId, categoryCodeableConceptId);
+    if (categoryCodeableConceptId) await writeCategory(tx, carePlanId, categoryCodeableConceptId, generateId);
   });
 }
 
@@ -194,25 +197,24 @@ export async function updateBehaviorPlan(
 export async function setBehaviorCategory(
   carePlanId: string,
   categoryCodeableConceptId: string | null | undefined,
-  _generateIdFn?: () => string,
+  generateIdFn: () => string,
 ): Promise<void> {
   if (!categoryCodeableConceptId) return;
-  await changeAndSend((tx) => writeCategory(tx, carePlanId, categoryCodeableConceptId));
+  await changeAndSend((tx) => writeCategory(tx, carePlanId, categoryCodeableConceptId, generateIdFn));
 }
 
 async function writeCategory(
   tx: QueuedWriter,
   carePlanId: string,
   categoryCodeableConceptId: string,
+  generateIdFn: () => string,
 ): Promise<void> {
   await requireBehavior(tx, carePlanId);
   const rows = await tx.executeSql<{ id: string }>(
     `SELECT id FROM ${CATEGORY} WHERE msemr_careplan_id = ? ORDER BY id`,
     [carePlanId],
   );
-  if (rows.length === 0) {
-    await insertPlanCategory(sharedRows(tx), carePlanId, categoryCodeableConceptId, new Date().toISOString());
-  }
+  if (rows.length === 0) await insertCategory(tx, carePlanId, categoryCodeableConceptId, generateIdFn);
   for (const { id } of rows) {
     await updateFields(tx, CATEGORY, id, { msemr_plancategoryidentifier_id: categoryCodeableConceptId });
   }
@@ -274,4 +276,14 @@ async function readCodeableConceptId(db: SqlRunner, conceptId: string): Promise<
     [conceptId],
   );
   return concept?.id || null;
+}
+
+function insertCategory(
+  db: QueuedWriter,
+  carePlanId: string,
+  categoryId: string,
+  generateIdFn: () => string,
+): Promise<void> {
+  const fields = { msemr_careplan_id: carePlanId, msemr_plancategoryidentifier_id: categoryId };
+  return insertRow(db, CATEGORY, generateIdFn(), fields, new Date().toISOString());
 }

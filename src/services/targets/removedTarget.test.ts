@@ -86,7 +86,7 @@ it.each([
 
 it.each([
   ['an objective', () => ensureBehaviorObjective(targetId, 'Reduce Rate', true, generateId)],
-  ['a category', () => setBehaviorCategory(targetId, clinical.id('Safety'))],
+  ['a category', () => setBehaviorCategory(targetId, clinical.id('Safety'), generateId)],
   ['captured observations', () => resolveCapturedObjective(clinical.id('mia-throwing-abc'), targetId)],
   [
     'an ABC observation',

@@ -16,7 +16,6 @@ import {
   copySystemTargetDefinition,
   deleteLibraryTarget,
   insertLibraryTargetDefinition,
-  newCopyId,
   renameLibraryTarget,
 } from '../../../src/queries/targets/targetDefinitions';
 import { saveAbcObservationWithObjective } from '../../../src/services/behaviors/abcObjectives';
@@ -199,8 +198,7 @@ export const CARE_PLAN_CALLS: WriterCalls = {
   },
   async copySystemTargetDefinition(scene) {
     const systemDefinitionId = await scene.id('SELECT id FROM msemr_plandefinitiongoal ORDER BY id');
-    const newDefinitionId = await newCopyId(systemDefinitionId, scene.userId);
-    const copy = { newDefinitionId, authorId: scene.userId, nowIso: now() };
+    const copy = { newDefinitionId: generateId(), authorId: scene.userId, nowIso: now() };
     await copySystemTargetDefinition({ ...copy, systemDefinitionId });
   },
   renameLibraryTarget: async (scene) => renameLibraryTarget(await ownDefinition(scene), scene.text()),

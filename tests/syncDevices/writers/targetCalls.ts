@@ -1,7 +1,6 @@
 // Writes of learners' targets: settings, steps, prompting, phases, rules, people and comments.
 import { databaseService } from '../../../src/database/databaseService';
 import { generateId } from '../../../src/ground/ids/ids';
-import { originId } from '../../../src/queries/sharedRows';
 import {
   insertConditionChange,
   updateConditionChange,
@@ -25,19 +24,15 @@ import {
   deleteTarget,
   deleteUntaughtTarget,
   insertTargetFromLibraryItem,
-  newLibraryTargetId,
   renameTarget,
 } from '../../../src/queries/targets/targets';
 import { updateLifecycleChangeDate } from '../../../src/queries/targets/updateLifecycleChangeDate';
-import {
-  loadPhaseProgressionConfig,
-  savePhaseProgressionConfig,
-} from '../../../src/services/targets/phases/phaseRuleStorage';
+import { savePhaseProgressionConfig } from '../../../src/services/targets/phases/phaseRuleStorage';
 import {
   defaultPhaseProgressionConfig,
   disabledPhaseProgressionConfig,
 } from '../../../src/services/targets/phases/phaseRules';
-import { loadStepRules, saveStepRules } from '../../../src/services/targets/steps/stepRuleStorage';
+import { saveStepRules } from '../../../src/services/targets/steps/stepRuleStorage';
 import { defaultStepRule } from '../../../src/services/targets/steps/stepRules';
 import { observationNoteText } from '../../../src/shared/observations/observationNotes';
 import { PROMPT_FADING_ACROSS_SESSIONS_ID } from '../../../src/shared/targets/promptLevels';
@@ -54,10 +49,9 @@ export const TARGET_CALLS: WriterCalls = {
       `SELECT id FROM msemr_careplan WHERE msemr_planintent = 'Plan' AND msemr_patientidentifier_id = ? ORDER BY id`,
       learnerId,
     );
-    const newGoalId = await newLibraryTargetId(carePlanId, planDefGoalId);
     await insertTargetFromLibraryItem({
-      newGoalId,
-      careplanGoalId: originId([newGoalId, 'link']),
+      newGoalId: generateId(),
+      careplanGoalId: generateId(),
       carePlanId,
       planDefGoalId,
       description: scene.text(),
@@ -73,8 +67,7 @@ export const TARGET_CALLS: WriterCalls = {
     await cloneTarget({ ...ids, sourceTargetId: id, name: scene.text(), nowIso: now() });
   },
   async renameTarget(scene) {
-    const { id, name } = await scene.target();
-    await renameTarget(id, scene.text(), name);
+    await renameTarget((await scene.target()).id, scene.text());
   },
   deleteUntaughtTarget: async (scene) => deleteUntaughtTarget((await scene.target(`NOT ${HAS_DATA}`)).id),
   deleteTarget: async (scene) => deleteTarget((await scene.target(`NOT ${HAS_DATA}`)).id),
@@ -118,17 +111,16 @@ export const TARGET_CALLS: WriterCalls = {
       minimumProviders: scene.flag() ? 2 : null,
     });
     const rules = { addStep: rule('addStep'), moveBack: scene.flag() ? rule('moveBack') : null };
-    await saveStepRules(id, rules, await loadStepRules(id));
+    await saveStepRules(id, rules);
   },
   async savePhaseProgressionConfig(scene) {
     const { id: targetId } = await scene.target();
     const owner = { kind: 'target', targetId } as const;
-    const shown = await loadPhaseProgressionConfig(owner);
     const score = 50 + scene.random.below(50);
     const config = scene.random.chance(0.2)
       ? disabledPhaseProgressionConfig()
       : defaultPhaseProgressionConfig(targetId, { score });
-    await savePhaseProgressionConfig(owner, config, shown);
+    await savePhaseProgressionConfig(owner, config);
   },
 
   // --- Prompting ----------------------------------------------------------------------------------------
