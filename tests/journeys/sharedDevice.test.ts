@@ -84,20 +84,26 @@ test('of three colleagues on one device each opens their own learners, and nobod
   const outage = server.control.addRule({ match: { path: '/api/v1/pull*' }, do: { status: 503 } });
   await signInAfter(() => press(/^Switch to account traveler@.* North Practice/), 'Dana Fox');
   await page
-    .getByText(/^Couldn't switch to North Practice: We couldn't finish setting up/)
+    .getByText(/^We couldn't finish setting up this environment/)
     .first()
     .waitFor();
   server.control.removeRule(outage);
   await app.screenshot('colleagues-after-failed-switch');
 
-  // Nobody but Ada has signed in: her colleague's account asks for their sign-in, and hers goes on with her own session.
-  const popup = await popupAfter(() => press(/^Switch to account supervisor@/));
+  // Only Ada and Dana have signed in: the account of their colleague asks for his sign-in.
+  await press(/^Switch to account supervisor@/);
+  const popup = await popupAfter(() => press(/^Sign in again for account supervisor@/));
   await popup.close();
   await page.getByTestId('env-picker-screen').waitFor();
   await expectAccessible(page);
   await app.screenshot('colleague-did-not-sign-in');
-  await press('Back');
+
+  // The failed sign-in has ended Ada's, which is asked for as soon as her account needs the server.
+  await press(/^Select account clinician@/);
+  await signInAfter(() => signInButton().click(), 'Ada Moss');
+  await press(/^Select account clinician@/);
   await isAtWork('Ada Moss');
+  await page.keyboard.press('Control+3');
   await press('Sync now');
   await page.getByText('Sync completed.').waitFor();
 });
