@@ -97,17 +97,14 @@ export function undoDataPoint(store: DataCollectionStore, targetId: string): voi
   if (open && newest) {
     const needsAllEntries = newest.isWholeObservation || hasOtherEntries(store, open);
     showComponents(store, open, [...restOfSum(open, newest), ...others]);
-    const takingBack = {};
-    const undo = () => undoComponentObservationFromDb(newest.id, open, takingBack);
+    const undo = () => undoComponentObservationFromDb(newest.id, open);
     trackObservationWrite(store, targetId, undo, needsAllEntries);
     return;
   }
   const totalTrials = target.totalTrials - 1;
   const correctTrials = Math.min(target.correctTrials, totalTrials);
   showUnreadSummary(store, targetId, { totalTrials, correctTrials, hasObservations: totalTrials > 0 });
-  const takingBack = {};
-  const undo = () => deleteLastObsComponent(owner.sessionId, target, takingBack);
-  trackObservationWrite(store, targetId, undo, true);
+  trackObservationWrite(store, targetId, () => deleteLastObsComponent(owner.sessionId, target), true);
 }
 
 /** A sum without entries loses one count at a time. */
@@ -153,15 +150,9 @@ function trackObservationWrite(
 ): void {
   const { encounterServiceId } = store.getState();
   const showStored = () => void showStoredData(store, encounterServiceId, targetId);
-  let tries = 0;
-  const countedWrite = () => {
-    tries += 1;
-    return write();
-  };
-  enqueueDataCollectionWrite(countedWrite).then(
+  enqueueDataCollectionWrite(write).then(
     (hasChangedOthers) => {
-      // Whatever was read while the database was away knows nothing of this data point.
-      if (readsAgain || hasChangedOthers === true || tries > 1) showStored();
+      if (readsAgain || hasChangedOthers === true) showStored();
     },
     (error) => {
       reportObservationSaveFailure(error, timing);

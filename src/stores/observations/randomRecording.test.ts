@@ -1,11 +1,10 @@
-// Random taps on the targets of a session, while the database's worker ends now and then, against a plain list of what was
-// recorded: nothing may be lost or counted twice, and what is shown must be what a fresh read shows.
+// Random taps on the targets of a session, against a plain list of what was recorded: nothing may be lost or counted
+// twice, and what is shown must be what a fresh read shows.
 import { expect, it, vi } from 'vitest';
 import { setUpCollectionSession } from '../../../tests/support/collectionSession';
 import { type RandomNumbers, randomNumbers } from '../../../tests/syncDevices/randomNumbers';
 import { DTT_YES_ID } from '../../config/clinicalIds';
 import type { SqlRow } from '../../database/base/types';
-import { databaseService } from '../../database/databaseService';
 import { hydrateListItems } from '../../services/observations/summaries/hydrateListItems';
 import type { TargetListItem } from '../../services/observations/TargetListItem';
 
@@ -56,13 +55,6 @@ it('random recording and undoing agree with a plain list of entries', async () =
   const recorded = new Map(Object.keys(MEASURES).map((name) => [name, [] as (readonly unknown[])[]]));
   const act = (name: string, ...args: readonly unknown[]) =>
     (store() as unknown as Record<string, (...args: readonly unknown[]) => unknown>)[name]?.(...args);
-
-  const { transaction } = databaseService;
-  vi.spyOn(databaseService, 'transaction').mockImplementation(async (work) => {
-    if (random.chance(0.97)) return transaction(work);
-    if (random.chance(0.5)) await transaction(work);
-    throw new Error('DESKTOP_DB_WORKER_GONE');
-  });
 
   for (let burst = 0; burst < BURSTS; burst++) {
     const name = random.pick(Object.keys(MEASURES));

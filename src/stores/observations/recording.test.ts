@@ -187,26 +187,15 @@ describe('a data point', () => {
     await vi.waitFor(() => expect(store().currentComponents).toEqual([]));
   });
 
-  it.each(['before it wrote', 'after it wrote, without an answer'])(
-    'is stored once, in its place, when the worker of the database ends %s',
-    async (moment) => {
-      const id = await open('mia-trials');
-      loseWorker(moment === 'before it wrote' ? 'before' : 'after');
-      for (const isCorrect of [true, false, false]) store().addDttObservation(id, isCorrect);
-      await settle();
-      const stored = (await entries('mia-trials')).map((entry) => [
-        entry.kvt_sequence,
-        entry.msemr_obscomponentcode_id,
-      ]);
-      expect(stored).toEqual([
-        [1, DTT_YES_ID],
-        [2, DTT_NO_ID],
-        [3, DTT_NO_ID],
-      ]);
-      await vi.waitFor(() => expect(row('mia-trials')).toMatchObject({ totalTrials: 3, correctTrials: 1 }));
-      expect(session.saveError()).toBeNull();
-    },
-  );
+  it('that is lost with the worker of the database leaves the screen again, and the user is told', async () => {
+    const id = await open('mia-trials');
+    loseWorker('before');
+    for (const isCorrect of [true, false]) store().addDttObservation(id, isCorrect);
+    await settle();
+    expect(session.saveError()).toBe(NOT_SAVED);
+    await vi.waitFor(() => expect(row('mia-trials')).toMatchObject({ totalTrials: 1, correctTrials: 0 }));
+    expect(await entries('mia-trials')).toMatchObject([{ msemr_obscomponentcode_id: DTT_NO_ID }]);
+  });
 
   it('leaves nothing behind when its entry fails after its summary', async () => {
     const id = await open('mia-count');

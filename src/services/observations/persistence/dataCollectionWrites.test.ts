@@ -1,21 +1,8 @@
 import { expect, it, vi } from 'vitest';
 import '../../../../tests/support/installedBrowserGlobals';
-import {
-  connectionGenerations,
-  guardCurrentConnectionGeneration,
-} from '../../../database/base/connectionGeneration';
-import { databaseService } from '../../../database/databaseService';
+import { connectionGenerations } from '../../../database/base/connectionGeneration';
 import { setActiveAccount } from '../../../ground/environment/environments';
 import { enqueueDataCollectionWrite } from './dataCollectionWrites';
-
-it('repeats no work that belongs to a connection that is gone', async () => {
-  vi.spyOn(databaseService, 'isReady').mockReturnValue(true);
-  const assertSameConnection = guardCurrentConnectionGeneration();
-  connectionGenerations.advance();
-  const work = vi.fn(async () => assertSameConnection());
-  await expect(enqueueDataCollectionWrite(work)).rejects.toMatchObject({ name: 'SyncCancelledError' });
-  expect(work).toHaveBeenCalledTimes(2);
-});
 
 it('writes nothing into the next account that was recorded in the last one', async () => {
   let finishFirst = () => {};

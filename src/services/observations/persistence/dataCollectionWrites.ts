@@ -1,17 +1,11 @@
 // The writes of collected data that are still on their way to the database. Loads, the end of a session, a lock and a
-// closing window wait for them; closing the account does so through the command gate. A write whose database went away
-// under it runs again once the same account is open again: nobody looks at the screen while tapping.
-import {
-  connectionGenerations,
-  guardCurrentConnectionGeneration,
-  isConnectionGenerationStale,
-} from '../../../database/base/connectionGeneration';
+// closing window wait for them; closing the account does so through the command gate.
+import { guardCurrentConnectionGeneration } from '../../../database/base/connectionGeneration';
 import { isDatabaseGoneError } from '../../../database/base/openFailures';
 import { databaseService } from '../../../database/databaseService';
 import { getAccountKey } from '../../../ground/environment/environments';
 import { isCommandAdmissionClosed, trackCommand } from '../../../ground/platform/commandGate';
 import { createSerialQueue } from '../../../shared/calls/createSerialQueue';
-import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
 import { sleep } from '../../../shared/time/waiting';
 
 export const DATA_COLLECTION_WRITE_WAIT_MS = 5_000;
@@ -34,40 +28,29 @@ export function trackDataCollectionWrite<T>(write: Promise<T>): Promise<T> {
 
 /**
  * Starts the write after all that were enqueued before it: what undoes a data point must find it stored. One that still
- * waits when its account closes fails: it must not land in the next account. A write may run twice, the first time to the
- * end without an answer: the second one must change nothing then.
+ * waits when its account closes fails: it must not land in the next account.
  */
 export function enqueueDataCollectionWrite<T>(write: () => Promise<T>): Promise<T> {
-  const accountKey = getAccountKey();
   const assertSameConnection = guardCurrentConnectionGeneration();
   return trackDataCollectionWrite(
-    inOrder(() =>
-      againOnceReopened(accountKey, (isFirstTry) => {
-        if (isFirstTry) assertSameConnection();
-        return write();
-      }),
-    ),
+    inOrder(() => {
+      assertSameConnection();
+      return write();
+    }),
   );
 }
 
-/** For a read, or for a write that may run twice. */
-export async function againOnceReopened<T>(
-  accountKey: string,
-  work: (isFirstTry: boolean) => Promise<T>,
-): Promise<T> {
+/**
+ * When the database goes away under the work, it runs again once the same account is open again. For a read, or for a write
+ * that may run twice.
+ */
+export async function againOnceReopened<T>(accountKey: string, work: () => Promise<T>): Promise<T> {
   const deadline = Date.now() + REOPEN_TIMEOUT_MS;
-  for (let isFirstTry = true; ; isFirstTry = false) {
-    const { connectionGeneration } = connectionGenerations;
+  for (;;) {
     try {
-      return await work(isFirstTry);
+      return await work();
     } catch (error) {
-      const hasGivenUp =
-        !isFirstTry &&
-        error instanceof SyncCancelledError &&
-        !isConnectionGenerationStale(connectionGeneration);
-      // The work belongs to the former connection.
-      if (hasGivenUp || !isDatabaseGoneError(error)) throw error;
-      if (!(await isOpenAgain(accountKey, deadline))) throw error;
+      if (!isDatabaseGoneError(error) || !(await isOpenAgain(accountKey, deadline))) throw error;
     }
   }
 }

@@ -46,7 +46,7 @@ export async function writeDataPoint(
   if (!codeId)
     throw new Error(`No data can be stored for a target measured as ${target.formOfMeasureDetail}`);
   const summaryId = combineGuids(target.id, owner.sessionId);
-  const earlier = await readEarlierData(tx, owner.sessionId, summaryId, component.id);
+  const earlier = await readEarlierData(tx, owner.sessionId, summaryId);
   const { startedAt, lastSequence } = earlier;
   // Only a sum without entries is split.
   const splitCount = lastSequence === null ? await splitSum(tx, summaryId, target) : 0;
@@ -73,25 +73,19 @@ export async function writeDataPoint(
 
 interface EarlierData {
   readonly startedAt: string | null;
-  /** Of all other entries that are stored, whoever recorded them and whichever were taken away since. */
+  /** Of all entries that are stored, whoever recorded them and whichever were taken away since. */
   readonly lastSequence: number | null;
   /** Somebody stated that nothing happened. */
   readonly isZero: number;
 }
 
-async function readEarlierData(
-  tx: QueuedWriter,
-  sessionId: string,
-  summaryId: string,
-  entryId: string,
-): Promise<EarlierData> {
+async function readEarlierData(tx: QueuedWriter, sessionId: string, summaryId: string): Promise<EarlierData> {
   const [data] = await tx.executeSql<EarlierData>(
     `SELECT (SELECT kvt_periodstart FROM kvt_encounterassignment WHERE id = ?) AS startedAt,
-       (SELECT max(kvt_sequence) FROM msemr_observationcomponent
-        WHERE msemr_observation_id = ? AND id <> ?) AS lastSequence,
+       (SELECT max(kvt_sequence) FROM msemr_observationcomponent WHERE msemr_observation_id = ?) AS lastSequence,
        EXISTS (SELECT 1 FROM msemr_observation o WHERE o.id = ? AND o.msemr_valuetypequantityvalue = 0
          AND NOT EXISTS (SELECT 1 FROM msemr_observationcomponent c WHERE c.msemr_observation_id = o.id)) AS isZero`,
-    [sessionId, summaryId, entryId, summaryId],
+    [sessionId, summaryId, summaryId],
   );
   return data ?? { startedAt: null, lastSequence: null, isZero: 0 };
 }

@@ -10,23 +10,13 @@ import type { MeasuredTarget } from '../TargetListItem';
 import { lastSplitEntryId, splitSum } from './splitSum';
 import { clearOrDeleteSummaryObservation, pruneObservationIfEmpty } from './summaryObservation';
 
-/** One act of taking back. Run again, because its answer was lost with the database, it takes back nothing else. */
-export interface TakingBack {
-  entryId?: string;
-}
-
 const log = logger.child('DataCollectionPersistence');
 
 /** Of a sum that another program stored only its last entry goes, also when the sum was split a moment ago. */
-export function undoComponentObservationFromDb(
-  componentId: string,
-  target: MeasuredTarget,
-  takingBack: TakingBack = {},
-): Promise<void> {
+export function undoComponentObservationFromDb(componentId: string, target: MeasuredTarget): Promise<void> {
   return undo('undoComponentObservationFromDb', async (tx) => {
     await splitSum(tx, componentId, target);
-    takingBack.entryId ??= (await lastSplitEntryId(tx, componentId)) ?? componentId;
-    await deleteEntry(tx, takingBack.entryId);
+    await deleteEntry(tx, (await lastSplitEntryId(tx, componentId)) ?? componentId);
   });
 }
 
@@ -47,11 +37,7 @@ export function undoConfirmedZeroCountFromDb(targetId: string, sessionId: string
  * Takes back the last entry of the target, whoever recorded it; of a sum, too, only one goes. It is the one that the list shows:
  * a correction, or a clock that was put right, can give an earlier entry a later time.
  */
-export function deleteLastObsComponent(
-  sessionId: string,
-  target: MeasuredTarget,
-  takingBack: TakingBack = {},
-): Promise<void> {
+export function deleteLastObsComponent(sessionId: string, target: MeasuredTarget): Promise<void> {
   return undo('deleteLastObsComponent', async (tx) => {
     await splitSum(tx, combineGuids(target.id, sessionId), target);
     const [newest] = await tx.executeSql<{ id: string }>(
@@ -61,8 +47,7 @@ export function deleteLastObsComponent(
        ORDER BY c.kvt_sequence DESC, ${sqlNormalizedDateTimeExpr('c.msemr_valuedatetime')} DESC, c.id LIMIT 1`,
       [sessionId, target.id],
     );
-    takingBack.entryId ??= newest?.id;
-    if (takingBack.entryId) await deleteEntry(tx, takingBack.entryId);
+    if (newest) await deleteEntry(tx, newest.id);
   });
 }
 
