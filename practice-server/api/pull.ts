@@ -61,7 +61,8 @@ export function addPullRoutes(app: PracticeApp, world: PracticeWorld): void {
       c.get('report')('path', `There is no table ${table}`);
       throw new Refusal(404, { code: 'unknown_table' });
     }
-    const row = organisation.find(table, id);
+    // A deleted one says so.
+    const row = organisation.rows(table).get(id.toLowerCase());
     if (!row) throw new Refusal(404, { code: 'not_found' });
     return c.json(wireRow(table, row));
   });

@@ -48,12 +48,14 @@ export async function compareWithServerCopy(
   const compared = operation !== 'delete' && CLINICAL_DROP_TABLES.includes(table) ? content : null;
   const sent = compared ? buildPushBody(change, compared, method) : {};
   const columns = Object.keys(sent).filter((column) => !SYSTEM_ID_COLUMNS.includes(column.toLowerCase()));
-  let copy: ServerRecord | null;
+  let copy: ServerRecord;
   try {
-    copy = isWholeRow(serverItem, columns)
+    const read = isWholeRow(serverItem, columns)
       ? serverItem
       : await readRefusedCopy(table, recordId, context.signal);
-    if (!copy) return differs(GONE_ON_SERVER);
+    if (read === NO_SERVER_COPY) return differs(serverItem ?? read);
+    if (read === GONE_ON_SERVER) return differs(read);
+    copy = read;
   } catch (error) {
     if (error instanceof SyncCancelledError || error instanceof SlotIdentityMismatchError) throw error;
     rethrowIfCancelled(error, context.signal);
@@ -66,7 +68,7 @@ export async function compareWithServerCopy(
   await getColumnMap(table);
   const equals = localFormEquals(table, getColumnTypes(table));
   const differing = columns.filter((column) => {
-    const held = copy && keyOf(copy, column) !== undefined ? fieldValue(copy, column) : undefined;
+    const held = keyOf(copy, column) !== undefined ? fieldValue(copy, column) : undefined;
     return held === undefined || !equals(column, sent[column], held);
   });
   return {

@@ -151,6 +151,17 @@ describe.each(PUSH_PATHS)('a session that was submitted elsewhere, through the %
     expect([await window.queued(), hasDroppedNotice()]).toEqual([[], true]);
   });
 
+  it('keeps the row of a refused change when the user may no longer read it', async () => {
+    const { id } = await recordedObservation();
+    await window.databaseService.updateRecord('msemr_observation', id, { kvtemr_valueinteger: 99 });
+    submitElsewhere();
+    const absent = path === 'platform' ? { status: 404, body: {} } : { status: 200, body: { value: [] } };
+    server.control.addRule({ match: { table: 'msemr_observation', op: 'read' }, do: absent });
+    await window.push();
+    expect([await window.queued(), hasDroppedNotice()]).toEqual([[], true]);
+    expect(await window.local('msemr_observation', id)).toMatchObject({ id });
+  });
+
   it('doesn’t tell the next person at this computer of it', async () => {
     const { id } = await recordedObservation();
     await window.databaseService.updateRecord('msemr_observation', id, { kvtemr_valueinteger: 99 });
@@ -270,6 +281,15 @@ describe('a change that the user may not make', () => {
     window.changeElsewhere('msemr_goal', id, null);
     await window.push();
     expect([await window.queued(), await window.local('msemr_goal', id)]).toEqual([[], null]);
+  });
+
+  it('stays queued, and its target here, when the user may no longer read that', async () => {
+    const id = window.id('mia-count');
+    await window.databaseService.updateRecord('msemr_goal', id, { msemr_name: 'Mine' });
+    server.control.addRule({ match: { table: 'msemr_goal', op: 'read' }, do: { status: 404, body: {} } });
+    await window.push();
+    expect(await window.queued()).toEqual(['update msemr_goal 1']);
+    expect(await window.local('msemr_goal', id)).toMatchObject({ msemr_name: 'Mine' });
   });
 
   it('brings back what was deleted together with a goal', async () => {

@@ -11,10 +11,11 @@ import {
 } from '../../../../database/tables/serverRowWriter';
 import { findValueTextKey } from '../../../../queries/observations/observationText';
 import { noteWrittenRows } from '../../cycle/pullCounters';
+import { isDeletedRow } from '../../pull/requests/fetchReferencedRows';
 import { brevanPushOrgIdIfEnabled } from '../platform/brevanPushRoute';
-import { readServerCopy } from '../rows/serverRows';
+import { readServerRow } from '../rows/serverRows';
 
-/** The copy could not be read: it isn't asked for again. */
+/** The copy could not be read, or isn't for this user's eyes any more: it isn't asked for again. */
 export const NO_SERVER_COPY = Symbol('no server copy');
 
 /** The server has deleted the row, or never had it. */
@@ -29,10 +30,12 @@ export async function readRefusedCopy(
   table: string,
   id: string,
   signal: AbortSignal,
-): Promise<ServerRecord | null> {
-  const row = await readServerCopy(table, id, signal);
+): Promise<Exclude<RefusedCopy, null>> {
+  const row = await readServerRow(table, id, signal);
+  if (!row) return NO_SERVER_COPY;
+  if (isDeletedRow(row)) return GONE_ON_SERVER;
   // The record API leaves an empty note text out.
-  const lacksText = row && table === 'msemr_observation' && findValueTextKey(row) === undefined;
+  const lacksText = table === 'msemr_observation' && findValueTextKey(row) === undefined;
   return lacksText && brevanPushOrgIdIfEnabled() === null ? { ...row, kvtemr_valuetext: null } : row;
 }
 

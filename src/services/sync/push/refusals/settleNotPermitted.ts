@@ -10,11 +10,12 @@ import { logger } from '../../../../ground/logger/logger';
 import { SyncCancelledError } from '../../../../shared/calls/SyncCancelledError';
 import { SlotIdentityMismatchError } from '../../../auth/identity/identityErrors';
 import { rethrowIfCancelled } from '../../../http/requestErrors';
+import { isDeletedRow } from '../../pull/requests/fetchReferencedRows';
 import { getColumnMap, getColumnTypes } from '../../pull/writes/columnMaps';
 import { noticeCarePlanPermissionOnce } from '../../status/syncNotices';
 import type { PushContext, RowPush } from '../PushContext';
 import type { RowPushResult } from '../pushTypes';
-import { readServerCopy } from '../rows/serverRows';
+import { readServerRow } from '../rows/serverRows';
 import { type RefusedRow, rowsDeletedWithGoal } from './rowsDeletedWithGoal';
 import { removeGoneRow, removeUnchangedRow, writeServerCopy } from './serverCopies';
 
@@ -67,7 +68,10 @@ async function readRefusedRows(change: PendingChange, { signal }: PushContext): 
   const { tableName: table, recordId, operation } = change;
   let copy: ServerRecord | null = null;
   try {
-    copy = await readServerCopy(table, recordId, signal);
+    const row = await readServerRow(table, recordId, signal);
+    // The row may only be out of this user's sight.
+    if (!row && operation === 'update') return null;
+    copy = row && !isDeletedRow(row) ? row : null;
     const isGoalDelete = table === 'msemr_goal' && operation === 'delete';
     const deletedWithIt = isGoalDelete && copy ? await rowsDeletedWithGoal(change, copy, signal) : [];
     return [...deletedWithIt, { change, copy }];

@@ -48,11 +48,10 @@ export async function takeServerCopy(
   isNoticeHeld = false,
 ): Promise<void> {
   const { tableName: table, recordId } = change;
-  if (copy === NO_SERVER_COPY) return;
   try {
-    const row =
-      copy === GONE_ON_SERVER ? null : (copy ?? (await readRefusedCopy(table, recordId, context.signal)));
-    if (!row || isDeletedRow(row)) {
+    const row = copy ?? (await readRefusedCopy(table, recordId, context.signal));
+    if (row === NO_SERVER_COPY) return;
+    if (row === GONE_ON_SERVER || isDeletedRow(row)) {
       await followDeletion(change, context);
       return;
     }
