@@ -101,7 +101,7 @@ it('follows what the organisation allows while it is open', async () => {
   renderRoute('SessionDetails', params, SessionDetailsScreen);
   await screen.findByRole('button', { name: 'Edit session' });
   await clinical.rows(
-    "UPDATE environmentvariablevalue SET value = 'yes' WHERE environmentvariabledefinitionid_id = ?",
+    "UPDATE environmentvariabledefinition SET defaultvalue = 'yes' WHERE id = ?",
     clinical.id('kvt_BlockCreateOrEditSessionsBTs'),
   );
   landSync();
