@@ -26,7 +26,8 @@ export default defineConfig({
   define: {
     __DEV__: JSON.stringify(process.env.NODE_ENV !== 'production'),
     __PUBLIC_ROOT_CERTIFICATES__: JSON.stringify(publicRootCertificates()),
-    // For the development server; a build says which settings it is for.
+    // For the development server; a build says what it is for.
+    __PACKAGED__: 'false',
     __SETTINGS_OVERRIDES__: readFileSync(SETTINGS_FILE, 'utf8'),
     global: 'globalThis',
   },

@@ -4,6 +4,7 @@ import { publicRootCertificates } from './scripts/publicRootCertificates.mjs';
 export default defineConfig({
   define: {
     __DEV__: 'false',
+    __PACKAGED__: 'false',
     __PUBLIC_ROOT_CERTIFICATES__: JSON.stringify(publicRootCertificates()),
   },
   resolve: {

@@ -11,6 +11,8 @@ import { setEnvironment } from '../ground/environment/environments';
 import { addLogSink, logger } from '../ground/logger/logger';
 import { createDashboardLogSink } from './createDashboardLogSink';
 
+declare const __PACKAGED__: boolean;
+
 export interface LaunchProperties {
   readonly detoxEnvironment?: string;
   readonly e2eDisableSync?: boolean | string;
@@ -21,9 +23,9 @@ export interface LaunchProperties {
 const log = logger.child('App');
 let areRead = false;
 
-/** Placed on the page by a test harness before the interface loads; nothing in normal use. */
+/** Placed on the page by a test harness before the interface loads. An installed build takes none. */
 export const givenLaunchProperties = (): LaunchProperties =>
-  (globalThis as { __launchProperties?: LaunchProperties }).__launchProperties ?? {};
+  __PACKAGED__ ? {} : ((globalThis as { __launchProperties?: LaunchProperties }).__launchProperties ?? {});
 
 export function readLaunchProperties(properties: LaunchProperties): void {
   if (areRead || Object.keys(properties).length === 0) return;

@@ -5,6 +5,8 @@ import { databaseService } from '../database/databaseService';
 import { logger } from '../ground/logger/logger';
 import { useAuthStore } from '../stores/auth/useAuthStore';
 
+declare const __PACKAGED__: boolean;
+
 const DATABASE_POLL_MS = 5_000;
 const MAX_POLLS = 24;
 
@@ -36,6 +38,8 @@ export function useSeedScenario(): void {
 }
 
 async function seed(scenario: string): Promise<void> {
+  // Leaves the scenarios out of an installed build.
+  if (__PACKAGED__) return;
   try {
     const { runSeedScenario } = await import('../e2e/runSeedScenario');
     await runSeedScenario(scenario, { userId: useAuthStore.getState().userId });

@@ -2,7 +2,7 @@
 // so the browser engine is started with a debugging port of its own.
 
 import { execFileSync } from 'node:child_process';
-import { existsSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { HostBridges } from '../../host/contract';
@@ -16,11 +16,10 @@ let app: DesktopApp;
 
 beforeAll(async () => {
   build = mkdtempSync(join(ROOT, '.cache', 'installed-'));
-  execFileSync(process.execPath, ['scripts/build.mjs', '--host-only', '--out', build], {
+  execFileSync(process.execPath, ['scripts/build.mjs', '--out', build], {
     cwd: ROOT,
     env: { ...process.env, VIMA_SETTINGS: 'practice-server/settings.practice.json' },
   });
-  symlinkSync(resolve(ROOT, process.env.VIMA_DIST ?? 'dist', 'web'), join(build, 'web'));
   const browser = join(build, 'browser');
   const script = `#!/bin/sh\nexec "${findBrowser()}" "$@" --remote-debugging-port=0\n`;
   writeFileSync(browser, script, { mode: 0o755 });
@@ -45,6 +44,15 @@ test('no page keeps developer tools open, since they would reach the keys of the
     const isOpen = async () => (await pages()).some(({ targetId }) => targetId === tools.targetId);
     await expect.poll(isOpen).toBe(false);
   }
+});
+
+test('nothing that a page holds lets it do without the identity provider, or seeds learners', () => {
+  const scripts = join(build, 'web', 'static', 'js');
+  const names = readdirSync(scripts).filter((name) => name.endsWith('.js'));
+  expect(names.filter((name) => /seed/i.test(name))).toEqual([]);
+  const takesOrders = (name: string) =>
+    readFileSync(join(scripts, name), 'utf8').includes('__launchProperties');
+  expect(names.filter(takesOrders)).toEqual([]);
 });
 
 test('without a keyring, no secret is stored: the disk alone would open it', async () => {
