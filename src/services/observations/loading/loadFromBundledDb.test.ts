@@ -124,8 +124,9 @@ describe('prompt levels', () => {
       promptDelaySeconds: 3,
       isPromptAcrossSessions: false,
     });
-    expect(target.promptLevels?.[0]).toMatchObject({
-      name: 'Independent',
+    const names = target.promptLevels?.map(({ name }) => name);
+    expect(names).toEqual(['Gesture', 'Partial Physical', 'Full Physical', 'Independent', 'No']);
+    expect(target.promptLevels?.[3]).toMatchObject({
       abbreviation: 'IN',
       isIndependent: true,
       backgroundColor: '#3863B9',
