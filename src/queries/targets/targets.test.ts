@@ -403,7 +403,7 @@ it('keeps a target on which data are being recorded while it is removed as untau
       [target, OBSERVATION_CODE_IDS.DTTGoal, ACTIVE_DTT_OBSERVATION_CATEGORY_ID],
     ),
   );
-  await expect(deleteUntaughtTarget(target)).rejects.toThrow('Data were recorded');
+  await expect(deleteUntaughtTarget(target)).rejects.toThrow('has data from being taught');
   await recording;
   expect(await ids('SELECT id FROM msemr_goal WHERE id = ?', target)).toHaveLength(1);
 });
@@ -424,7 +424,7 @@ it('keeps a target whose only data were recorded in generalization, which sessio
   };
   await clinical.put('kvt_goallifecycleactivity', { id: 'change', kvt_goal_id: target, ...phase });
   expect(await loadTargetDataState(target)).toEqual({ hasData: true, hasActiveData: true });
-  await expect(deleteUntaughtTarget(target)).rejects.toThrow('Data were recorded');
+  await expect(deleteUntaughtTarget(target)).rejects.toThrow('has data from being taught');
 });
 
 it('takes a target for one with data that was taught before the data that this device has', async () => {
@@ -445,5 +445,5 @@ it('takes a target for one with data that was taught before the data that this d
   expect(await loadTargetDataState(target)).toEqual({ hasData: true, hasActiveData: false });
   await phase('taught', 'Active', '2026-01-12 10:00:00');
   expect(await loadTargetDataState(target)).toEqual({ hasData: true, hasActiveData: true });
-  await expect(deleteUntaughtTarget(target)).rejects.toThrow('Data were recorded');
+  await expect(deleteUntaughtTarget(target)).rejects.toThrow('has data from being taught');
 });
