@@ -7,9 +7,6 @@ import { isActiveRecordSql } from '../../../queries/clinicalSql';
 import { optionLabel } from '../../../shared/text/optionLabels';
 import { parseUtcMs, sqlUtcDateTimeExpr } from '../../../shared/time/dates';
 
-/** A change that took longer to reach the server than this is left to the office. */
-export const WATCHED_MS = 14 * 86_400_000;
-
 export interface LifecycleActivity {
   readonly id: string;
   /** Milliseconds; null when no date can be read. */

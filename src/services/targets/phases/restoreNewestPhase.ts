@@ -12,7 +12,10 @@ import { signedInUserId } from '../../../queries/signedInUser';
 import { goalStatusFromLifecycle } from '../../../shared/targets/goalStatus';
 import { optionLabel } from '../../../shared/text/optionLabels';
 import { sqlUtcDateTimeExpr, toSqlUtcDateTime } from '../../../shared/time/dates';
-import { readPhaseChanges, WATCHED_MS } from './lifecycleActivities';
+import { readPhaseChanges } from './lifecycleActivities';
+
+/** A change that took longer to reach the server than this is left to the office. */
+const WATCHED_MS = 14 * 86_400_000;
 
 interface StoredPhase {
   readonly status: string | number | null;
