@@ -174,8 +174,6 @@ async function keepQueued(error: unknown, attempt: RowAttempt): Promise<RowPushR
     });
   }
   if (verdict === 'gated') {
-    // It may pass, but not before the administrator has looked at the person's access.
-    notePushRefusalReason(id, 'not_permitted', context.generation);
     log.note(`[sync] ${table}/${recordId} not pushed: refused by Brevan's write gate (HTTP 403)`);
   } else if (isStorageFull) {
     log.note(`[sync] ${table}/${recordId} not settled: device storage is full — ${errorMessage(error)}`);

@@ -332,17 +332,14 @@ describe('a change that the user may not make', () => {
     ]);
   });
 
-  it('says so also while the organisation takes no changes from this person at all', async () => {
+  it('waits without a reason while the organisation takes no changes at all', async () => {
     server.control.removeRule();
     const gate = server.control.addRule({ match: { path: '/api/v1/push' }, do: { status: 403 } });
     await window.databaseService.updateRecord('msemr_goal', window.id('mia-count'), { msemr_name: 'Mine' });
     await window.push();
     expect(await window.queued()).toEqual(['update msemr_goal 0']);
-    const { describePendingChanges } = await import('../../status/pendingChangeTexts');
     const { pushRefusalReasonsFor } = await import('../../status/pushRefusalReasons');
-    const reasons = pushRefusalReasonsFor(window.databaseService.connectionGeneration);
-    const shown = describePendingChanges(await window.databaseService.getPendingChanges(), String, reasons);
-    expect(shown.headline).toContain('Ask your administrator to check your access');
+    expect([...pushRefusalReasonsFor(window.databaseService.connectionGeneration)]).toEqual([]);
     server.control.removeRule(gate);
     await window.push();
     expect(await window.queued()).toEqual([]);
