@@ -34,7 +34,7 @@ export const OBSERVATION_RESULT_COLUMNS: ReadonlySet<string> = new Set(
 const JSON_VALUE_COLUMNS = columnsWhere(({ sentEmpty }) => sentEmpty === 'always');
 const OBSERVATION_VALUE_COLUMNS = columnsWhere(({ sentEmpty }) => sentEmpty === 'singly');
 const ENCOUNTER_PERIOD_COLUMNS = columnsWhere(({ sent }) => sent === 'onCreate');
-const ASSIGNMENT_TRAVEL_COLUMNS = columnsWhere(({ sent }) => sent === 'heldForPlatform');
+export const ASSIGNMENT_TRAVEL_COLUMNS = columnsWhere(({ sent }) => sent === 'heldForPlatform');
 
 /** Only the platform push knows these columns. */
 export const BREVAN_PUSH_ONLY_COLUMNS = columnsWhere(({ sent }) => sent === 'toPlatform');

@@ -9,33 +9,25 @@ import { assignmentsUseBrevanPush, brevanPushOrgIdIfEnabled } from '../platform/
 import { NEW_PROMPT_COLUMN, namesNewPrompt } from './activePrompt';
 import { dirtyColumnsOf, unsentColumnsOf } from './rowChanges';
 
-const START_COLUMN = 'kvt_location_id';
-
 export async function heldBackColumns(change: PendingChange, row: SqlRow): Promise<string[]> {
   const held = heldBackTravel(change, row);
   return (await namesNewPrompt(change.tableName, row)) ? [...held, NEW_PROMPT_COLUMN] : held;
 }
 
+/** A drive waits for the sessions to be pulled whole. Where the platform takes no changes, no waiting helps: it stays here. */
+const isTravelHeld = (): boolean => brevanPushOrgIdIfEnabled() !== null && !assignmentsUseBrevanPush();
+
 /** The way of a drive. Whether it may go out can change while the body of a change is built. */
 export function heldBackTravel(change: PendingChange, row: SqlRow): string[] {
   const { tableName: table } = change;
   const travel = Object.keys(row).filter((column) => isAssignmentTravelColumn(table, column));
-  if (travel.length === 0 || assignmentsUseBrevanPush()) return [];
+  if (travel.length === 0 || !isTravelHeld()) return [];
   const changed = unsentColumnsOf(change, row);
-  const held = travel.filter((column) => changed?.has(column.toLowerCase()) ?? row[column] !== null);
-  return isWorthWaiting(held) ? held : [];
+  return travel.filter((column) => changed?.has(column.toLowerCase()) ?? row[column] !== null);
 }
 
-/**
- * Where the platform takes no changes at all, a drive can't be edited: then only its start follows the place of the session,
- * which the server learns from elsewhere.
- */
-const isWorthWaiting = (travel: readonly string[]): boolean =>
-  brevanPushOrgIdIfEnabled() !== null || travel.some((column) => column.toLowerCase() !== START_COLUMN);
-
-/** Once it is submitted the server takes nothing more of it. Where the platform is off, no waiting helps. */
+/** Once it is submitted the server takes nothing more of it. */
 export async function hasWaitingDrive(sessionId: string): Promise<boolean> {
-  if (brevanPushOrgIdIfEnabled() === null) return false;
   const [change] = await databaseService.executeSql<PendingChange>(
     "SELECT * FROM __pending_changes WHERE tableName = 'kvt_encounterassignment' AND recordId = ?",
     [sessionId],
@@ -49,7 +41,7 @@ export function isHeldBack({ tableName: table, operation, dirtyFields }: Pending
   if (operation !== 'update') return false;
   const dirty = [...(dirtyColumnsOf(dirtyFields) ?? [])];
   const isTravel = dirty.length > 0 && dirty.every((column) => isAssignmentTravelColumn(table, column));
-  return isTravel && !assignmentsUseBrevanPush() && isWorthWaiting(dirty);
+  return isTravel && isTravelHeld();
 }
 
 /** As the request carries it, and as the server then holds a row that is new there. */

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, it } from 'vitest';
 import { openPushWindow, type PushWindow } from '../../../../../tests/support/pushWindow';
 import { serveTests } from '../../../../../tests/support/serveTests';
 
@@ -13,53 +13,52 @@ beforeEach(async () => {
 });
 afterEach(() => window.close());
 
-/** Gives what lets the miles go out again. */
-async function holdBack(reason: string): Promise<() => Promise<unknown>> {
-  if (reason === 'the sessions are to be pulled whole') {
-    const { oweFullRepull, clearOwedRepull } = await import('../../pull/owed/owedRepulls');
-    await oweFullRepull([{ table: SESSIONS, awaitedColumn: null }]);
-    return () => clearOwedRepull(SESSIONS);
-  }
-  const { featureFlagService } = await import('../../../../ground/flags/featureFlagService');
-  const setPlatform = async (isOn: boolean) =>
-    featureFlagService.saveServerValues(window.accountKey, { 'feature:brevan-push': isOn });
-  await setPlatform(false);
-  return () => setPlatform(true);
+/** Gives the id of the session. */
+async function drive(kind: string): Promise<string> {
+  const model = window.id('session-today-1500');
+  const change = { ...DRIVE, kvt_duration: 61 };
+  if (kind === 'new') return window.clone(SESSIONS, model, change);
+  await window.databaseService.updateRecord(SESSIONS, model, change);
+  return model;
 }
 
-describe.each(['the sessions are to be pulled whole', 'the platform takes no changes'])(
-  'while %s',
-  (reason) => {
-    it.each(['new', 'corrected'])('the miles of a %s drive wait', async (kind) => {
-      const model = window.id('session-today-1500');
-      const change = { ...DRIVE, kvt_duration: 61 };
-      const id = kind === 'new' ? await window.clone(SESSIONS, model, change) : model;
-      if (kind === 'corrected') await window.databaseService.updateRecord(SESSIONS, id, change);
-      const release = await holdBack(reason);
-      await window.push();
-      await window.pull();
-      await window.push();
-      expect(window.remote(SESSIONS, id)).toMatchObject({ kvt_duration: 61, kvt_mileage: null });
-      expect(await window.local(SESSIONS, id)).toMatchObject(change);
-      expect(await window.queued()).toEqual([`update ${SESSIONS} 0`]);
+it.each(['new', 'corrected'])(
+  'while the sessions are to be pulled whole, the miles of a %s drive wait',
+  async (kind) => {
+    const { oweFullRepull, clearOwedRepull } = await import('../../pull/owed/owedRepulls');
+    const id = await drive(kind);
+    await oweFullRepull([{ table: SESSIONS, awaitedColumn: null }]);
+    await window.push();
+    await window.pull();
+    await window.push();
+    expect(window.remote(SESSIONS, id)).toMatchObject({ kvt_duration: 61, kvt_mileage: null });
+    expect(await window.local(SESSIONS, id)).toMatchObject(DRIVE);
+    expect(await window.queued()).toEqual([`update ${SESSIONS} 0`]);
 
-      await release();
-      await window.push();
-      await window.pull();
-      expect(await window.queued()).toEqual([]);
-      expect(window.remote(SESSIONS, id)).toMatchObject(change);
-      expect(await window.local(SESSIONS, id)).toMatchObject(change);
-    });
+    await clearOwedRepull(SESSIONS);
+    await window.push();
+    await window.pull();
+    expect(await window.queued()).toEqual([]);
+    expect(window.remote(SESSIONS, id)).toMatchObject(DRIVE);
+    expect(await window.local(SESSIONS, id)).toMatchObject(DRIVE);
   },
 );
 
-it('where the platform takes no changes, the start of a drive holds nothing up', async () => {
-  await holdBack('the platform takes no changes');
-  const place = { kvt_location_id: window.id('clinic') };
-  await window.databaseService.updateRecord(SESSIONS, window.id('session-today-1500'), place);
-  await window.push();
-  expect(await window.queued()).toEqual([]);
-});
+it.each(['new', 'corrected'])(
+  'where the platform takes no changes, the miles of a %s drive stay here and hold nothing up',
+  async (kind) => {
+    const id = await drive(kind);
+    const { featureFlagService } = await import('../../../../ground/flags/featureFlagService');
+    featureFlagService.saveServerValues(window.accountKey, { 'feature:brevan-push': false });
+    await window.push();
+    expect(await window.queued()).toEqual([]);
+    window.changeElsewhere(SESSIONS, id, { kvt_form_reasondenied: 'No signature' });
+    await window.pull();
+    const shown = { ...DRIVE, kvt_duration: 61, kvt_form_reasondenied: 'No signature' };
+    expect(await window.local(SESSIONS, id)).toMatchObject(shown);
+    expect(window.remote(SESSIONS, id)).toMatchObject({ kvt_duration: 61, kvt_mileage: null });
+  },
+);
 
 it('an edit after a verdict leaves the miles that the server has calculated meanwhile', async () => {
   const id = window.id('session-ready');
