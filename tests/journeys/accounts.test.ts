@@ -7,7 +7,7 @@ import { loadCertificate } from '../../practice-server/certificate';
 import { PracticeDevice } from '../../practice-server/PracticeDevice';
 import { type DiscoveredEnv, environmentKeyFor } from '../../src/config/environmentKeys';
 import { deriveSessionSealKey, sealImage } from '../../src/database/files/sealedPayload';
-import { plainKeyForEnv } from '../../src/database/files/slotKeys';
+import { PLAIN_DB_KEY, plainKeyForEnv } from '../../src/database/files/slotKeys';
 import { CLINICAL_TABLE_STATEMENTS } from '../../src/database/tables/clinicalSchema';
 import { combineGuids } from '../../src/ground/ids/ids';
 import { makeCertificate } from '../support/certificates';
@@ -16,8 +16,6 @@ import { queueLocalChange } from '../support/database/queueLocalChange';
 import { choosePin, expectAccessible, signIn, signInWithPin } from '../support/practiceUser';
 import type { DesktopApp } from '../support/window/desktopApp';
 import { startJourneyPerTest } from '../support/window/journey';
-
-const TRIAL = '7d3f0c52-9a41-4be6-8f27-1c5e0b9d6a38';
 
 const { server, launch, userDataDir } = await startJourneyPerTest();
 let app: DesktopApp;
@@ -153,25 +151,29 @@ test('the only environment of a person opens after a failed download, and stays 
   await page.getByText('Not on this device').waitFor();
 });
 
-test('a database that an earlier version sealed in the browser’s storage opens, and its unsent trial is sent', async () => {
+test.each([
+  ['as one of several accounts', (env: DiscoveredEnv) => plainKeyForEnv(environmentKeyFor(env))],
+  ['before there were several accounts', () => PLAIN_DB_KEY],
+])('the unsent trial of a database that an earlier version sealed %s is sent', async (_case, slotOf) => {
   const { page } = app;
   const device = await PracticeDevice.signIn(server.url);
   const { databaseKey } = await (await device.platform('/api/user/databaseKey')).json();
+  const trial = crypto.randomUUID();
   const dataPoint = combineGuids(server.ids['mia-trials'], server.ids['session-ready']);
   const sql = `${CLINICAL_TABLE_STATEMENTS.join(';')};
     CREATE TABLE __pending_changes (id TEXT PRIMARY KEY, tableName TEXT, recordId TEXT, operation TEXT, createdAt TEXT,
       attempts INTEGER NOT NULL DEFAULT 0);
-    INSERT INTO msemr_observationcomponent (id, msemr_observation_id, kvt_sequence) VALUES ('${TRIAL}', '${dataPoint}', 6);
-    INSERT INTO __pending_changes VALUES ('1', 'msemr_observationcomponent', '${TRIAL}', 'create', '2026-01-05T09:00:00Z', 0)`;
+    INSERT INTO msemr_observationcomponent (id, msemr_observation_id, kvt_sequence) VALUES ('${trial}', '${dataPoint}', 6);
+    INSERT INTO __pending_changes VALUES ('1', 'msemr_observationcomponent', '${trial}', 'insert', '2026-01-05T09:00:00Z', 0)`;
   const sealed = await sealImage(databaseImage({ sql }), await deriveSessionSealKey(databaseKey));
   await page.evaluate(putIntoSlot, {
-    slot: plainKeyForEnv(environmentKeyFor(device.environment as DiscoveredEnv)),
+    slot: slotOf(device.environment as DiscoveredEnv),
     bytes: [...sealed],
   });
 
   await signInWithPin(app, 'Ada Moss');
   await expect
-    .poll(() => server.control.row('north', 'msemr_observationcomponent', TRIAL), { timeout: 60_000 })
+    .poll(() => server.control.row('north', 'msemr_observationcomponent', trial), { timeout: 60_000 })
     .toMatchObject({ kvt_sequence: 6 });
 });
 
