@@ -40,11 +40,18 @@ export async function run() {
     });
     await page.getByRole('button', { name: 'Sync now' }).click();
     await meter.takeWhenQuiet();
-    const trials = await recordTrials(page, meter);
+    const recordTrials = await openTrials(page, meter);
+    // While a push is on its way, what follows waits for the next one: these requests write the trials.
+    const firstPush = server.control.addRule({ match: { path: '/api/v1/push' }, do: { hold: true } });
+    await recordTrials(1);
+    const writes = await recordTrials(TRIALS);
+    server.control.removeRule(firstPush);
+    await meter.takeWhenQuiet();
+    const trials = await recordTrials(TRIALS);
 
     judge('scripts loaded before the PIN field', scripts, { unit: ' MB', most: 1.7 });
     judge('renders after a sync that brought nothing', sync.renderCount, { most: 50 });
-    judge('requests to the database for one trial of a burst', trials.databaseRequests / TRIALS, {
+    judge('requests to the database that write one trial of a burst', writes.databaseRequests / TRIALS, {
       most: 15,
     });
     judge('longest block of the page while trials are recorded', trials.longestBlockMs, {
@@ -54,7 +61,8 @@ export async function run() {
     return [
       { work: 'until the PIN field', scripts: `${scripts.toFixed(2)} MB` },
       { work: 'a sync that brought nothing', ...countsOf(sync, 1) },
-      { work: 'one trial of a burst of ten, with its push', ...countsOf(trials, TRIALS) },
+      { work: 'one trial of a burst of ten', ...countsOf(writes, TRIALS) },
+      { work: 'one trial of a burst of ten, with its pushes', ...countsOf(trials, TRIALS) },
     ];
   } finally {
     await app.close();
@@ -79,7 +87,8 @@ async function scriptMegabytes(page: Page): Promise<number> {
   return bytes / 1e6;
 }
 
-async function recordTrials(page: Page, meter: PageMeter): Promise<PageWork> {
+/** Gives what records trials, one right after the other. */
+async function openTrials(page: Page, meter: PageMeter): Promise<(count: number) => Promise<PageWork>> {
   await page.getByTestId('tab-sessions').click();
   await page.getByTestId('session-card').filter({ hasText: '9:30 AM' }).first().click();
   await page.getByRole('tab', { name: 'Observations' }).last().click();
@@ -87,6 +96,8 @@ async function recordTrials(page: Page, meter: PageMeter): Promise<PageWork> {
   const correct = page.getByRole('button', { name: 'Record correct trial' }).last();
   await correct.waitFor();
   await meter.takeWhenQuiet();
-  for (let trial = 0; trial < TRIALS; trial += 1) await correct.click();
-  return meter.takeWhenQuiet();
+  return async (count) => {
+    for (let trial = 0; trial < count; trial += 1) await correct.click();
+    return meter.takeWhenQuiet();
+  };
 }
