@@ -11,9 +11,11 @@ export type NoteUploadState =
   | Extract<NoteUploadOutcome, 'failed' | 'stuck'>;
 
 export type DocumentLoad =
-  | { readonly status: 'idle' | 'loading' | 'refused' | 'failed' }
+  | { readonly status: 'loading' | 'refused' | 'failed' }
   | {
       readonly status: 'loaded';
+      /** Names what was asked for: another one is due once this changes. */
+      readonly key: string;
       readonly html: string;
       /** What the document was made of; null when that can't be told. */
       readonly noteText: string | null;
@@ -40,7 +42,6 @@ const OF_LOAD = {
   loaded: 'ready',
   refused: 'cannotOpen',
   failed: 'noDocument',
-  idle: 'loadingDocument',
   loading: 'loadingDocument',
 } as const;
 

@@ -28,7 +28,7 @@ export interface SigningDocument {
   readonly bringChanges: () => Promise<void>;
 }
 
-const IDLE = { status: 'idle' } as const;
+const LOADING = { status: 'loading' } as const;
 /** No submit waits longer for what others have changed. */
 const CHANGES_CAP_MS = 15_000;
 
@@ -39,41 +39,36 @@ export function useSigningDocument(sessionId: string, isEnabled: boolean, conten
   const canLoad = isEnabled && isConnected && !isSignInNeeded;
   const [upload, setUpload] = useState<NoteUploadState>('checking');
   const [retries, setRetries] = useState(0);
-  const [deliveries, setDeliveries] = useState(0);
   const [reloads, setReloads] = useState(0);
-  const [load, setLoad] = useState<DocumentLoad>(IDLE);
-  const [loadedKey, setLoadedKey] = useState<string | null>(null);
+  const [load, setLoad] = useState<DocumentLoad>(LOADING);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a retry watches anew, and so do new contents, which may be queued
   useEffect(() => {
     setUpload((latest) => (latest === 'syncing' || latest === 'synced' ? latest : 'checking'));
-    setLoad((latest) => (isFailedDocumentStatus(latest.status) ? IDLE : latest));
+    setLoad((latest) => (isFailedDocumentStatus(latest.status) ? LOADING : latest));
     if (!canLoad) return undefined;
     return waitForNoteUpload(sessionId, {
       onSyncing: () => setUpload('syncing'),
       onSlow: () => setUpload('failed'),
       onHeld: () => setUpload('held'),
       onSettled(outcome) {
-        if (outcome === 'delivered') setDeliveries((count) => count + 1);
+        if (outcome === 'delivered') setReloads((count) => count + 1);
         setUpload(outcome === 'failed' || outcome === 'stuck' ? outcome : 'synced');
       },
     });
   }, [sessionId, canLoad, retries, contents]);
 
-  const key = `${deliveries}/${reloads}/${contents}`;
-  const isDue = canLoad && upload === 'synced' && loadedKey !== key;
+  const key = `${reloads}/${contents}`;
+  const isLoaded = load.status === 'loaded' && load.key === key;
+  const isDue = canLoad && upload === 'synced' && !isLoaded;
   useEffect(() => {
     if (!isDue) return undefined;
     let isCurrent = true;
-    setLoad({ status: 'loading' });
+    setLoad(LOADING);
     void fetchDocument(sessionId).then(({ outcome, noteText }) => {
       if (!isCurrent) return;
-      if (outcome.kind !== 'loaded') {
-        setLoad({ status: outcome.kind });
-        return;
-      }
-      setLoadedKey(key);
-      setLoad({ status: 'loaded', html: prepareNoteDocumentHtml(outcome.html), noteText });
+      if (outcome.kind !== 'loaded') setLoad({ status: outcome.kind });
+      else setLoad({ status: 'loaded', key, html: prepareNoteDocumentHtml(outcome.html), noteText });
     });
     return () => {
       isCurrent = false;
