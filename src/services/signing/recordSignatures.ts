@@ -26,7 +26,8 @@ export interface CaregiverSigner {
   readonly capture?: SignatureCaptureContext | null;
 }
 
-export interface SubmitSignatures {
+/** Those of a submit. */
+export interface DrawnSignatures {
   readonly provider?: DrawnSignature | null;
   readonly caregiver?: (DrawnSignature & CaregiverSigner) | null;
 }
@@ -50,7 +51,7 @@ interface Attestation {
 /** Gives the ids of the new records. `keptVariable`: the local variable that held the signatures until now. */
 export async function recordSubmitSignatures(
   sessionId: string,
-  { provider, caregiver }: SubmitSignatures,
+  { provider, caregiver }: DrawnSignatures,
   keptVariable?: string,
 ): Promise<string[]> {
   const guard = guardCurrentConnectionGeneration();

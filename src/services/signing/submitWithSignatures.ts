@@ -15,12 +15,12 @@ import { parseUtcMs, toIsoUtc } from '../../shared/time/dates';
 import { tellOfWorkSentApart } from '../sync/countUnsyncedWork';
 import type { QueuedChange } from '../sync/status/pendingChangeTexts';
 import { syncService } from '../sync/syncService';
-import { recordSubmitSignatures, type SubmitSignatures } from './recordSignatures';
+import { type DrawnSignatures, recordSubmitSignatures } from './recordSignatures';
 
 const keptName = (sessionId: string) => KEPT_SIGNATURES_PREFIX + sessionId;
 
 interface KeptSignatures {
-  readonly signatures: SubmitSignatures;
+  readonly signatures: DrawnSignatures;
   /** What was signed; missing where that couldn't be read. */
   readonly contents?: string;
   readonly startedAtMs: number;
@@ -36,7 +36,7 @@ const inOrder = createSerialQueue();
 /** `storeSubmitSignatures` or `leaveSubmitSignatures` is to follow. Rejects as the submit does. */
 export async function submitWithSignatures(
   sessionId: string,
-  signatures: SubmitSignatures,
+  signatures: DrawnSignatures,
   submit: () => Promise<void>,
 ): Promise<void> {
   handledHere.add(sessionId);
@@ -76,7 +76,7 @@ async function keep(sessionId: string, kept: KeptSignatures): Promise<void> {
 /** Gives the ids of the new records. */
 export async function storeSubmitSignatures(
   sessionId: string,
-  signatures: SubmitSignatures,
+  signatures: DrawnSignatures,
 ): Promise<string[]> {
   const ids = await recordSubmitSignatures(sessionId, signatures, keptName(sessionId));
   handledHere.delete(sessionId);

@@ -13,7 +13,6 @@ import { CARD_AREA_STYLE } from '../../../ground/theme/layoutConstants';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
 import type { SessionsParams } from '../../../routes/routes';
 import type { Session } from '../../../services/sessions/list/Session';
-import type { RemoteSessionChange } from '../../../services/sessions/pulled/SessionRefreshService';
 import { isColleaguesSession } from '../../../services/sessions/status/sessionStatusRules';
 import { PROVIDER_ONLY_TEXT } from '../../../services/sessions/status/sessionStatusTexts';
 import { collapseWhitespace } from '../../../shared/observations/observationNotes';
@@ -53,21 +52,24 @@ function SignAndSubmit({ sessionId }: { readonly sessionId: string }) {
   const userId = useAuthStore((state) => state.userId);
   const session = useSessionsStore((state) => state.getSessionById(sessionId));
   const isSigningOn = featureFlagService.isEnabled('enableSessionNoteSignatures');
-  const [change, setChange] = useState<RemoteSessionChange | null>(null);
+  const [changedFields, setChangedFields] = useState<readonly string[] | null>(null);
   const start = session?.startDate;
   const end = session?.endDate;
   const dateLabel = start ? formatDate(start, 'EEEE, MMM d') : null;
-  const { data, hasDataChanged } = useRecordedDataMark(sessionId);
-  const times = start ? `${start} ${end}` : null;
 
+  // What is signed: the text of the note, and the times and data that it tells.
+  const { data, hasDataChanged } = useRecordedDataMark(sessionId);
   const noteText = collapseWhitespace(session?.narrativeText ?? '');
-  const document = useSigningDocument(
-    sessionId,
-    isSigningOn && data !== null,
-    `${times} ${data} ${noteText}`,
-  );
+  const timesAndData = `${timesOfNote(session)} ${data}`;
+  const document = useSigningDocument(sessionId, isSigningOn && data !== null, `${timesAndData} ${noteText}`);
   const asked = useSignatureRequirements(sessionId, session, isSigningOn, isConnected);
-  const signatures = useSubmitSignatures({ ...asked, sessionId, session, data, isEnabled: isSigningOn });
+  const signatures = useSubmitSignatures({
+    ...asked,
+    sessionId,
+    noteText,
+    timesAndData,
+    isEnabled: isSigningOn,
+  });
   const { pads, signerState, isDrawing } = signatures;
   const hasPads = isSigningOn && pads.padCount > 0;
   const messages = hasPads ? SIGNING_DOCUMENT_MESSAGES : VIEWING_DOCUMENT_MESSAGES;
@@ -81,9 +83,9 @@ function SignAndSubmit({ sessionId }: { readonly sessionId: string }) {
     sessionId,
     isConnected,
     dateLabel,
-    contents: times && data !== null ? `${times} ${data}` : null,
+    timesAndData: start && data !== null ? timesAndData : null,
     signatures: isSigningOn ? signatures : null,
-    onChanged: setChange,
+    onChanged: setChangedFields,
     hasNoteChanged: document.hasChanged,
     async hasDataChanged() {
       // A caregiver may be gone before the next sync tells what others have changed.
@@ -125,7 +127,7 @@ function SignAndSubmit({ sessionId }: { readonly sessionId: string }) {
           style={[styles.page, CARD_AREA_STYLE]}
           contentContainerStyle={[styles.content, column]}
         >
-          {change ? <ChangeBanner fields={change.changedFields} /> : null}
+          {changedFields ? <ChangeBanner fields={changedFields} /> : null}
           {start && dateLabel ? <SubmitSummary dateLabel={dateLabel} start={start} end={end} /> : null}
           <AttestationStatements
             signerFirstName={signerFirstName(session)}
@@ -170,6 +172,12 @@ function SignAndSubmit({ sessionId }: { readonly sessionId: string }) {
     </ModalToastHost>
   );
 }
+
+/** When the session began and ended, to the minute, as its note tells it. */
+const timesOfNote = (session: Session | null): string =>
+  [session?.startDate, session?.endDate]
+    .map((time) => (time ? formatDate(time, 'yyyy-MM-dd HH:mm') : ''))
+    .join(' ');
 
 const signerFirstName = (session: Session | null): string =>
   session?.providerFirstName?.trim() || givenNameFromDisplayName(session?.providerName);

@@ -1,5 +1,5 @@
-// Submits a session with the signatures drawn for it. Nobody submits times, data or a note that have changed
-// meanwhile, or a caregiver's signature under a name that is no longer on file: then the user looks again and presses once more.
+// Submits a session with the signatures drawn for it. Nobody submits times, data or a note that have changed since they were
+// shown, or a caregiver's signature under a name that is no longer on file: then the user looks again and presses once more.
 import { useEffect, useRef, useState } from 'react';
 import { Alert } from 'react-native';
 import { useIsOpen } from '../../../components/hooks/useIsOpen';
@@ -9,13 +9,10 @@ import { isDatabaseGoneError } from '../../../database/base/openFailures';
 import { logger } from '../../../ground/logger/logger';
 import { refusedWriteMessage } from '../../../ground/platform/CommandAdmissionClosedError';
 import { trackCommand } from '../../../ground/platform/commandGate';
-import {
-  type RemoteSessionChange,
-  SessionRefreshService,
-} from '../../../services/sessions/pulled/SessionRefreshService';
+import { SessionRefreshService } from '../../../services/sessions/pulled/SessionRefreshService';
 import { ALREADY_SUBMITTED_TEXT } from '../../../services/sessions/status/sessionStatusTexts';
 import { AlreadySubmittedError } from '../../../services/sessions/submit/SubmitEncounterService';
-import type { SubmitSignatures as DrawnSignatures } from '../../../services/signing/recordSignatures';
+import type { DrawnSignatures } from '../../../services/signing/recordSignatures';
 import type { SignatureDeliveryState } from '../../../services/signing/signatureRecords';
 import {
   leaveSubmitSignatures,
@@ -33,12 +30,12 @@ export interface SessionSubmitOptions {
   readonly isConnected: boolean;
   /** The session's date as the user sees it, for the notice that may follow. */
   readonly dateLabel: string | null;
-  /** The session's times and data as the screen shows them; null until they are read. */
-  readonly contents: string | null;
+  /** As the screen shows them; null until they are read. */
+  readonly timesAndData: string | null;
   /** Null where notes aren't signed. */
   readonly signatures: SubmitSignatures | null;
-  /** What the server knew better when a submit asked it. */
-  readonly onChanged: (change: RemoteSessionChange) => void;
+  /** Told what others have changed since the screen showed it, such as "Start time". */
+  readonly onChanged: (changedFields: readonly string[]) => void;
   /** Whether the note is another one than the one shown. */
   readonly hasNoteChanged: () => Promise<boolean>;
   /** Whether other data were recorded than those shown. */
@@ -77,11 +74,11 @@ export function useSessionSubmit(options: SessionSubmitOptions) {
   /** Stays so when the signatures could not be stored: the next attempt is about them alone. */
   const isSubmitted = useRef(false);
   const isOpen = useIsOpen();
-  const { sessionId, contents } = options;
-  /** What the clinician has looked at. Null after a message that asks to look again. */
-  const checked = useRef(contents);
+  const { sessionId, timesAndData } = options;
+  /** The times and data that the clinician has looked at. Null after a message that asks to look again. */
+  const checked = useRef(timesAndData);
   useEffect(() => {
-    checked.current ??= contents;
+    checked.current ??= timesAndData;
   });
   useEffect(
     () => () => {
@@ -92,8 +89,8 @@ export function useSessionSubmit(options: SessionSubmitOptions) {
 
   const submit = async () => {
     if (isRunning.current) return;
-    if (contents !== null && checked.current !== contents && !isSubmitted.current) {
-      checked.current = contents;
+    if (timesAndData !== null && checked.current !== timesAndData && !isSubmitted.current) {
+      checked.current = timesAndData;
       Alert.alert('Session Updated', CHANGED_TEXT);
       return;
     }
@@ -147,7 +144,7 @@ async function submitAndSign(
   }
   if (isConnected && !isSubmitted.current && (await hasChangedElsewhere(options))) return null;
   const submitting = submitAndStore(options, isSubmitted);
-  // A closing account or window waits for both: the session would stay behind without its signatures.
+  // A closing account or window waits for submit and signatures: the session would stay behind without them.
   trackCommand(submitting);
   const stored = await submitting;
   if (!signatures || !stored) return 'delivered';
@@ -180,16 +177,15 @@ async function refuseSecondSubmit({ sessionId, signatures }: SessionSubmitOption
   const texts = [ALREADY_SUBMITTED_TEXT];
   if (signatures) {
     if (signatures.isCaregiverSigned) texts.push(CAREGIVER_DROPPED_TEXT);
-    // Those that were kept beside this submit would go under the other one.
+    // The signatures that were kept for this submit would go under the other one.
     await storeSubmitSignatures(sessionId, {});
     signatures.forget();
-    signatures.audit.recorded(null);
   }
   void useSessionsStore.getState().loadSessions();
   Alert.alert('Session Already Submitted', texts.join(' '));
 }
 
-/** Shows what has changed, and asks to look at it. */
+/** Shows what others have changed, and asks the clinician to look at it. */
 async function hasChangedElsewhere({
   sessionId,
   signatures,
@@ -204,9 +200,9 @@ async function hasChangedElsewhere({
   if (isOtherNote) signatures?.clearCaregiver();
   const changedFields = [...(change?.changedFields ?? []), ...(isOtherNote ? [NOTE_LABEL] : [])];
   if (changedFields.length === 0 && (await hasDataChanged())) changedFields.push(DATA_LABEL);
-  if (!change?.changed && changedFields.length === 0) return false;
+  if (changedFields.length === 0) return false;
   await useSessionsStore.getState().showStoredTimes(sessionId);
-  if (change) onChanged({ ...change, changed: true, changedFields });
+  onChanged(changedFields);
   void useSessionsStore.getState().loadSessions();
   Alert.alert(
     'Session Updated',
@@ -238,7 +234,7 @@ function drawnSignatures({
   };
 }
 
-/** `isSubmitted`: only the signatures are missing. */
+/** `isSubmitted`: the session is, and only its signatures could not be stored. */
 function reportFailure(error: unknown, isSubmitted: boolean): void {
   const refusal = submitRefusalReason(error);
   if (refusal) log.note('Sign & Submit: the submit was refused, and the provider was told why');
