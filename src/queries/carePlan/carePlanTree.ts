@@ -137,7 +137,7 @@ export async function loadCarePlanTree(
 
 function readBehaviors(learnerId: string, scope: CarePlanScope, condition: string): Promise<BehaviorRow[]> {
   return readPlans<BehaviorRow>(learnerId, scope, {
-    condition: `${condition} AND (g.id IS NULL OR NOT ${isMatchedAbcObjectiveSql('cp.id')})`,
+    condition: `${condition} AND NOT ${isMatchedAbcObjectiveSql('cp.id')}`,
     fields: BEHAVIOR_CONFIG_SQL.fields,
     isCategorySystem: behaviorCodeSystemSql('cs'),
     order: 'planName COLLATE NOCASE, targetName COLLATE NOCASE',
