@@ -29,13 +29,13 @@ import { chunkIds, readServerRecords, recordEntries } from '../../sync/push/rows
 import { syncService } from '../../sync/syncService';
 import { keepSignedNote } from './keepSignedNote';
 
-/** "unknown": the server could not be asked, or says nothing of the session. */
+/** Whether the server holds a submit. "unknown": it could not be asked, or says nothing of the session. */
 export type SubmitVerdict = 'submitted' | 'notSubmitted' | 'unknown';
 
 export const SUBMIT_SWEEP_LIMIT = 40;
 export const SUBMIT_REQUEUE_LIMIT = 3;
 export const SUBMIT_ESCALATION_AGE_MS = 24 * 60 * 60_000;
-/** The organisation took the session away: there is nothing left to confirm. */
+/** In these the organisation took the session away: there is nothing left to confirm. */
 export const SUBMIT_TERMINAL_STATUSES: ReadonlySet<string | null> = new Set([
   'Canceled',
   'Inactive',
@@ -60,10 +60,7 @@ export const SubmitConfirmation = {
       const status = (await readServerStatuses([sessionId], quiet)).get(sessionId) ?? null;
       if (status === null) return 'unknown';
       if (status !== 'Submitted') return 'notSubmitted';
-      const write = guardedWriter(makeConnectionGenerationGuard(generation));
-      const checkedAt = new Date().toISOString();
-      await write((tx) => confirmSubmit(tx, sessionId, checkedAt));
-      log.info('submit confirmed on the server', { sessionId });
+      await confirmSubmit(sessionId, guardedWriter(makeConnectionGenerationGuard(generation)));
       return 'submitted';
     } catch (error) {
       if (!(error instanceof SyncCancelledError)) {
@@ -90,14 +87,18 @@ export const SubmitConfirmation = {
   },
 };
 
-async function confirmSubmit(tx: SqlTransaction, sessionId: string, checkedAt: string): Promise<void> {
-  await markSessionSubmitChecked(sessionId, { checkedAt, confirmed: true }, tx);
-  const base = await databaseService.getConflictBase(SESSIONS, sessionId);
-  const session = await getRecordById(SESSIONS, sessionId);
-  if (!base || !session) return;
-  // The submit's own change is still queued. Once the office has given the session back it must not submit it again.
-  const { statuscode, kvt_submittedon } = session;
-  await writeConflictBase(tx, SESSIONS, sessionId, { ...base, statuscode, kvt_submittedon });
+async function confirmSubmit(sessionId: string, write: GuardedWriter): Promise<void> {
+  const checkedAt = new Date().toISOString();
+  await write(async (tx) => {
+    await markSessionSubmitChecked(sessionId, { checkedAt, confirmed: true }, tx);
+    const base = await databaseService.getConflictBase(SESSIONS, sessionId);
+    const session = await getRecordById(SESSIONS, sessionId);
+    if (!base || !session) return;
+    // The submit's own change is still queued. Once the office has given the session back it must not submit it again.
+    const { statuscode, kvt_submittedon } = session;
+    await writeConflictBase(tx, SESSIONS, sessionId, { ...base, statuscode, kvt_submittedon });
+  });
+  log.info('submit confirmed on the server', { sessionId });
 }
 
 /** The labels of the sessions that the server was asked for; null for one that it says nothing of. */
@@ -122,7 +123,7 @@ async function readServerStatuses(
 
 type GuardedWriter = (work: (tx: SqlTransaction) => Promise<unknown>) => Promise<void>;
 
-/** Nothing is written once the connection is gone that the ledger was read from. */
+/** Its writer writes nothing once the connection is gone that the ledger was read from. */
 const guardedWriter =
   (checkGeneration: () => void): GuardedWriter =>
   (work) =>
@@ -148,14 +149,14 @@ async function sweepLedger(checkGeneration: () => void): Promise<boolean> {
   for (const submit of submits) {
     const status = statuses.get(submit.assignmentId);
     if (status === 'Submitted') await endCutOffSubmit(submit, checkGeneration);
-    // It is never sent again: the office may have given the session back since.
+    // A submit that was confirmed once is never sent again: the office may have given the session back since.
     if (submit.confirmedAt) continue;
     if (status !== undefined && (await applyServerStatus(submit, status, write))) hasChanged = true;
   }
   return hasChanged;
 }
 
-/** The app was closed, or the account left, before the submit had its answer. */
+/** Does what follows a submit when the app was closed, or the account left, before the submit came that far. */
 async function endCutOffSubmit(
   { assignmentId: sessionId, confirmedAt }: SubmitLedgerRow,
   checkGeneration: () => void,
@@ -165,7 +166,7 @@ async function endCutOffSubmit(
   if (await isOwnSubmit(sessionId, submittedOn)) {
     await keepSignedNote(sessionId, String(submittedOn), checkGeneration);
   } else if (confirmedAt) {
-    // Another one has taken its place since.
+    // Another submit has taken its place since.
     checkGeneration();
     await forgetSentSubmits(sessionId);
   }
@@ -177,10 +178,8 @@ async function applyServerStatus(
   write: GuardedWriter,
 ): Promise<boolean> {
   const { assignmentId: sessionId, repushes } = submit;
-  const checkedAt = new Date().toISOString();
   if (status === 'Submitted') {
-    await write((tx) => confirmSubmit(tx, sessionId, checkedAt));
-    log.info('submit confirmed on the server', { sessionId });
+    await confirmSubmit(sessionId, write);
     return true;
   }
   if (SUBMIT_TERMINAL_STATUSES.has(status)) {
@@ -190,6 +189,7 @@ async function applyServerStatus(
   }
   const repushed =
     status !== null && repushes < SUBMIT_REQUEUE_LIMIT && (await queueSubmitAgain(sessionId, write));
+  const checkedAt = new Date().toISOString();
   await write((tx) => markSessionSubmitChecked(sessionId, { checkedAt, repushed }, tx));
   escalateIfStranded(submit, checkedAt);
   return repushed;

@@ -80,7 +80,7 @@ export const SubmitEncounterService = {
 
 const refusal = (reason: string): Error => new Error(`${SUBMIT_ERROR_PREFIX}${reason}`);
 
-/** From another tab or device: a second submit would only move the time of the first. */
+/** The session was submitted from another tab or device: a second submit would only move the time of the first. */
 export class AlreadySubmittedError extends Error {
   override readonly name = 'AlreadySubmittedError';
 
@@ -118,7 +118,7 @@ class SessionSubmit {
     const previous = await this.readSubmittable();
     if (isSubmitted(previous)) {
       // An earlier submit of this device, whose answer was lost.
-      await this.finish(String(previous.kvt_submittedon), 'submitted', { versionEchoed: true });
+      await this.finish(String(previous.kvt_submittedon), true);
       return;
     }
     await this.sendRest();
@@ -132,7 +132,7 @@ class SessionSubmit {
       id,
       async () => {
         checkGeneration();
-        // Others may have canceled or submitted it while its data were sent.
+        // Others may have canceled or submitted the session while its data were sent.
         await this.readSubmittable();
         return { fields: flip };
       },
@@ -158,7 +158,12 @@ class SessionSubmit {
       await this.restore(previous);
       throw refusal(refusalReason(outcome));
     }
-    await this.finish(submittedOn, verdict, outcome);
+    const isConfirmed = verdict === 'submitted';
+    if (!isConfirmed) {
+      const details = { record_id: id, table: SESSIONS, version_echoed: outcome.versionEchoed };
+      dataTrace.lossEvent('submit_unconfirmed_at_push', details, 'info');
+    }
+    await this.finish(submittedOn, isConfirmed);
   }
 
   // --- Before the submit --------------------------------------------------------------------------
@@ -186,7 +191,7 @@ class SessionSubmit {
     }
   }
 
-  /** Gives what a refused submit restores. */
+  /** Gives the values that are restored should the submit be refused. */
   private async readSubmittable(): Promise<SqlRow> {
     const session = await getRecordById(SESSIONS, this.id);
     if (!session) throw new Error(`EncounterService not found for id "${this.id}"`);
@@ -213,8 +218,8 @@ class SessionSubmit {
   }
 
   /**
-   * The server takes no data of a submitted session: what the submit doesn't send itself should be there before. An entry
-   * that was deleted here must not count there; answers may be held back by something that no waiting helps.
+   * The server takes no data of a submitted session: what the submit doesn't send itself should be there before. Without the
+   * deletions nothing is submitted, as deleted entries would count. Answers may be held back by what no waiting helps.
    */
   private async sendRest(): Promise<void> {
     if (await hasWaitingDrive(this.id)) throw refusal(NOT_CHECKED_REASON);
@@ -271,18 +276,9 @@ class SessionSubmit {
 
   // --- After the submit ---------------------------------------------------------------------------
 
-  private async finish(
-    submittedOn: string,
-    verdict: SubmitVerdict,
-    { versionEchoed }: Pick<DirectPushOutcome, 'versionEchoed'>,
-  ): Promise<void> {
-    const { id } = this;
-    await keepSignedNote(id, submittedOn, this.checkGeneration);
-    if (verdict !== 'submitted') {
-      const details = { record_id: id, table: SESSIONS, version_echoed: versionEchoed };
-      dataTrace.lossEvent('submit_unconfirmed_at_push', details, 'info');
-    }
-    await trackSubmittedSession(id, { online: this.isOnline, confirmed: verdict === 'submitted' });
+  private async finish(submittedOn: string, isConfirmed: boolean): Promise<void> {
+    await keepSignedNote(this.id, submittedOn, this.checkGeneration);
+    await trackSubmittedSession(this.id, { online: this.isOnline, confirmed: isConfirmed });
   }
 }
 
