@@ -1,5 +1,5 @@
-// Stores drawn signatures. Each is a record that says who signed what and when, with its drawing waiting for the upload;
-// both, and the change that brings the record to the server, are written whole or not at all.
+// Stores drawn signatures. Each is a record that says who signed what and when, with its drawing waiting for the upload.
+// Record, drawing, and the change that brings the record to the server are written together or not at all.
 import { guardCurrentConnectionGeneration } from '../../database/base/connectionGeneration';
 import { databaseService } from '../../database/databaseService';
 import { generateId } from '../../ground/ids/ids';
@@ -26,7 +26,7 @@ export interface CaregiverSigner {
   readonly capture?: SignatureCaptureContext | null;
 }
 
-/** Those of a submit. */
+/** The signatures that are drawn before a submit. */
 export interface DrawnSignatures {
   readonly provider?: DrawnSignature | null;
   readonly caregiver?: (DrawnSignature & CaregiverSigner) | null;
@@ -68,7 +68,7 @@ export async function recordSubmitSignatures(
     });
   }
   if (caregiver) attestations.push(caregiverAttestation(sessionId, null, caregiver));
-  // The submit sends them itself.
+  // Whoever has submitted the session sends them.
   return writeAttestations(attestations, inTransaction, guard, keptVariable);
 }
 
@@ -148,7 +148,7 @@ async function writeAttestation(
     kvt_regardingobjectid: sessionId,
     kvt_actorid: actorId,
     ...concepts,
-    // Read back as written, by the push: with its zone.
+    // With its zone: the push sends this text as it stands.
     kvt_occurredon: drawing.savedAtIso || now,
     kvt_recordversion: noteVersion,
     kvt_payload: payload,

@@ -21,7 +21,7 @@ const keptName = (sessionId: string) => KEPT_SIGNATURES_PREFIX + sessionId;
 
 interface KeptSignatures {
   readonly signatures: DrawnSignatures;
-  /** What was signed; missing where that couldn't be read. */
+  /** The times and the note that were signed; missing where they couldn't be read. */
   readonly contents?: string;
   readonly startedAtMs: number;
   /** Set once the submit has failed as far as this device can tell. */
@@ -29,27 +29,28 @@ interface KeptSignatures {
 }
 
 const log = logger.child('SubmitSignatures');
-/** Their screen still has the drawings. */
-const handledHere = new Set<string>();
+/** Sessions that were submitted from a page that is still open: it has the drawings, and stores them itself. */
+const openPages = new Set<string>();
 const inOrder = createSerialQueue();
 
-/** `storeSubmitSignatures` or `leaveSubmitSignatures` is to follow. Rejects as the submit does. */
+/** `storeSubmitSignatures` is to follow, and `leaveSubmitSignatures` once the page has closed. Rejects as the submit does. */
 export async function submitWithSignatures(
   sessionId: string,
   signatures: DrawnSignatures,
   submit: () => Promise<void>,
 ): Promise<void> {
-  handledHere.add(sessionId);
+  openPages.add(sessionId);
   const startedAtMs = presentTime().getTime();
   const { connectionGeneration } = databaseService;
   const contents = await readContents(sessionId).catch(() => undefined);
-  await keep(sessionId, { signatures, contents, startedAtMs });
+  const kept: KeptSignatures = { signatures, contents, startedAtMs };
+  await keep(sessionId, kept);
   try {
     await submit();
   } catch (error) {
     // By now the database of another account may be open: signatures never get there.
     if (databaseService.connectionGeneration === connectionGeneration) {
-      await keep(sessionId, { signatures, contents, startedAtMs, failedAtMs: presentTime().getTime() });
+      await keep(sessionId, { ...kept, failedAtMs: presentTime().getTime() });
     }
     throw error;
   }
@@ -74,21 +75,15 @@ async function keep(sessionId: string, kept: KeptSignatures): Promise<void> {
 }
 
 /** Gives the ids of the new records. */
-export async function storeSubmitSignatures(
-  sessionId: string,
-  signatures: DrawnSignatures,
-): Promise<string[]> {
-  const ids = await recordSubmitSignatures(sessionId, signatures, keptName(sessionId));
-  handledHere.delete(sessionId);
-  return ids;
-}
+export const storeSubmitSignatures = (sessionId: string, signatures: DrawnSignatures): Promise<string[]> =>
+  recordSubmitSignatures(sessionId, signatures, keptName(sessionId));
 
-/** The drawings are gone from the screen. */
+/** To be called when the session's signing page has closed. */
 export function leaveSubmitSignatures(sessionId: string): void {
-  handledHere.delete(sessionId);
+  openPages.delete(sessionId);
 }
 
-/** Those that count as not sent yet. They have no records of their own: each names its session. */
+/** The kept signatures that count as not sent yet. They have no records of their own: each names its session. */
 export function listKeptSignatures(): Promise<QueuedChange[]> {
   return databaseService.executeSql<QueuedChange>(
     `SELECT '' AS id, 'kvt_attestation' AS tableName, substr(variable_name, ?) AS recordId, 0 AS attempts,
@@ -99,8 +94,8 @@ export function listKeptSignatures(): Promise<QueuedChange[]> {
 }
 
 /**
- * To be called after each sync, which tells what became of the session unless it failed: stores what no screen can any more.
- * Never rejects.
+ * Stores the signatures of submits that were interrupted, once their session turns out submitted. To be called after each sync:
+ * unless it failed, it has told what became of the session. Never rejects.
  */
 export const storeLeftSubmitSignatures = ({ hasSyncFailed = false } = {}): Promise<void> =>
   inOrder(() => storeAllLeft(hasSyncFailed));
@@ -122,16 +117,16 @@ async function storeAllLeft(hasSyncFailed: boolean): Promise<void> {
 }
 
 async function storeLeft(sessionId: string, value: string, hasSyncFailed: boolean): Promise<void> {
-  if (handledHere.has(sessionId)) return;
+  if (openPages.has(sessionId)) return;
   const kept: KeptSignatures = JSON.parse(value);
   const session = await getRecordById('kvt_encounterassignment', sessionId);
   const isSubmitted = toAssignmentStatusName(session?.statuscode as string) === 'Submitted';
-  // The server may have taken it all the same: a sync will tell.
+  // The server may have taken the session all the same: a later sync will tell.
   if (session && !isSubmitted && (kept.failedAtMs || hasSyncFailed)) return;
   // Another device may have submitted the session with another note or other times after this one ended.
-  const { contents = null } = kept;
-  const isOther = contents !== null && contents !== (await readContents(sessionId));
-  // What was changed here after a submit that got no answer isn't what the server holds: its refusal brings that back.
+  const isOther = kept.contents !== undefined && kept.contents !== (await readContents(sessionId));
+  // The server holds the note as it was signed, not as it was edited here after a submit that got no answer: once it has refused
+  // that edit, the signed note stands here again.
   if (isOther && isSubmitted && (await getSessionPendingChangeIds(sessionId)).length > 0) return;
   if (!isSubmitted || isOther || !isThatSubmit(kept, session?.kvt_submittedon as string | null)) {
     await databaseService.deleteLocalVariable(keptName(sessionId));
@@ -146,8 +141,8 @@ async function storeLeft(sessionId: string, value: string, hasSyncFailed: boolea
 function isThatSubmit({ startedAtMs, failedAtMs }: KeptSignatures, submittedOn: string | null): boolean {
   if (!failedAtMs) return true;
   const submittedAtMs = parseUtcMs(submittedOn);
-  // Stored in whole seconds.
+  // The time of a submit is stored in whole seconds.
   return submittedAtMs > startedAtMs - 1_000 && submittedAtMs <= failedAtMs;
 }
 
-registerStoreReset('submitSignatures', () => handledHere.clear());
+registerStoreReset('submitSignatures', () => openPages.clear());
