@@ -10,7 +10,7 @@ import { preferencesStorage } from '../../ground/storage/preferencesStorage';
 import { isSessionRecorded } from '../../queries/sessions/sessionDataState';
 import type { EncounterAssignment, SessionFields } from '../../queries/sessions/sessions';
 import { CLINICAL_FLOW, clinicalFlowKey } from '../../services/sessions/clinicalFlow';
-import { changePeriodInOrder, replannedFields } from '../../services/sessions/editing/sessionPeriod';
+import { replannedFields } from '../../services/sessions/editing/sessionPeriod';
 import { awaitSessionWrites } from '../../services/sessions/list/readSessionRows';
 import { readStoredStatus } from '../../services/sessions/status/readStoredStatus';
 import { pauseStopwatches } from '../../services/sessions/stopwatchStorage';
@@ -75,8 +75,7 @@ async function writeRequestedStatus(
   write: () => Promise<void>,
 ): Promise<void> {
   try {
-    // A place of the session that is found now must not be written after this.
-    await changePeriodInOrder(write);
+    await write();
   } finally {
     sessionsMemory.statusChangeIntents.set(id, { requested, wantCanceled: requested === 'canceled' });
   }

@@ -1,7 +1,6 @@
 // How the real times of a session change its scheduled period.
 import { isSameDay } from 'date-fns';
 import type { EncounterAssignment, SessionFields } from '../../../queries/sessions/sessions';
-import { createSerialQueue } from '../../../shared/calls/createSerialQueue';
 import { toIsoUtc, toSqlUtcDateTime } from '../../../shared/time/dates';
 import { isClosedAssignment } from '../status/sessionStatusRules';
 import { wholeMinutesBetween } from './sessionTimes';
@@ -10,12 +9,6 @@ export interface SessionPeriod {
   readonly start: Date | null;
   readonly end: Date | null;
 }
-
-/**
- * For what reads the times of a session and then writes the ones that follow from them: the places of a short visit's
- * start and end are often found at the same moment.
- */
-export const changePeriodInOrder = createSerialQueue();
 
 export function periodOf(session: Pick<EncounterAssignment, 'periodStart' | 'periodEnd'>): SessionPeriod {
   return { start: readDate(session.periodStart), end: readDate(session.periodEnd) };

@@ -28,7 +28,6 @@ import {
 import { toSqlUtcDateTime } from '../../../shared/time/dates';
 import {
   actualEnd,
-  changePeriodInOrder,
   isEarlyEnd,
   isSameLocalDay,
   movedEndFields,
@@ -95,9 +94,7 @@ export const EndSessionService = {
     const endedAt = floorToMinute(request.endedAt ?? presentTime());
     // Outside the command: a question to the user must not hold other writes up.
     const isPermissionRefused = await askForLocation(id);
-    return runEncounterServicesStep(() =>
-      changePeriodInOrder(() => end(request, endedAt, isPermissionRefused, beforeWrite)),
-    );
+    return runEncounterServicesStep(() => end(request, endedAt, isPermissionRefused, beforeWrite));
   },
 
   /** What ending now would make of the session, when that is the clinician's choice; else null. */

@@ -7,7 +7,7 @@ import { inTransaction } from '../../../queries/queuedWrites';
 import { rewriteSession, type SessionFields } from '../../../queries/sessions/sessions';
 import { isValidatingStatus } from '../../../shared/text/optionLabels';
 import { toSqlUtcDateTime } from '../../../shared/time/dates';
-import { actualEnd, changePeriodInOrder, isSameRun } from '../editing/sessionPeriod';
+import { actualEnd, isSameRun } from '../editing/sessionPeriod';
 import {
   deviceLocationService,
   isLocationPermissionError,
@@ -68,7 +68,7 @@ async function capture(ended: EndedSession): Promise<Outcome> {
   const startedAt = Date.now();
   const coordinates = await locate(ended);
   const gpsDurationMs = Date.now() - startedAt;
-  return changePeriodInOrder(() => writeEnd(ended, coordinates, gpsDurationMs));
+  return writeEnd(ended, coordinates, gpsDurationMs);
 }
 
 async function writeEnd(

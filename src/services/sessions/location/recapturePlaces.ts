@@ -3,7 +3,7 @@
 import { guardCurrentConnectionGeneration } from '../../../database/base/connectionGeneration';
 import { inTransaction } from '../../../queries/queuedWrites';
 import { getAssignmentById, rewriteSession } from '../../../queries/sessions/sessions';
-import { changePeriodInOrder, isSameRun, readDate } from '../editing/sessionPeriod';
+import { isSameRun, readDate } from '../editing/sessionPeriod';
 import { storeStartPlace } from '../start/storeStartPlace';
 import { pushEndedSessionQueue } from '../submit/pushSessionQueue';
 import { type DevicePosition, deviceLocationService } from './deviceLocationService';
@@ -21,23 +21,21 @@ export function recaptureStartPlace(sessionId: string): Promise<DevicePosition> 
 }
 
 export function recaptureEndPlace(sessionId: string): Promise<DevicePosition> {
-  return locate(sessionId, ({ position, startedAt, beforeWrite }) =>
-    changePeriodInOrder(async () => {
-      const fields = {
-        kvt_endlatitude: position.latitude || null,
-        kvt_endlongitude: position.longitude || null,
-      };
-      const written = await rewriteSession(
-        sessionId,
-        (session) => {
-          beforeWrite();
-          return session && isSameRun(session, startedAt) ? { fields } : null;
-        },
-        inTransaction,
-      );
-      if (written) void pushEndedSessionQueue(sessionId);
-    }),
-  );
+  return locate(sessionId, async ({ position, startedAt, beforeWrite }) => {
+    const fields = {
+      kvt_endlatitude: position.latitude || null,
+      kvt_endlongitude: position.longitude || null,
+    };
+    const written = await rewriteSession(
+      sessionId,
+      (session) => {
+        beforeWrite();
+        return session && isSameRun(session, startedAt) ? { fields } : null;
+      },
+      inTransaction,
+    );
+    if (written) void pushEndedSessionQueue(sessionId);
+  });
 }
 
 function locate(sessionId: string, store: (found: Found) => Promise<unknown>): Promise<DevicePosition> {

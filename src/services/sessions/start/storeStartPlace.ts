@@ -8,7 +8,7 @@ import {
 } from '../../../queries/sessions/sessions';
 import { isValidatingStatus } from '../../../shared/text/optionLabels';
 import { toSqlUtcDateTime } from '../../../shared/time/dates';
-import { changePeriodInOrder, isSameRun, readDate } from '../editing/sessionPeriod';
+import { isSameRun, readDate } from '../editing/sessionPeriod';
 import { wholeMinutesBetween } from '../editing/sessionTimes';
 import type { DevicePosition } from '../location/deviceLocationService';
 import { movedStartFields } from './movedStartFields';
@@ -26,30 +26,28 @@ export interface StartPlace {
 const DEFAULT_MINUTES = 60;
 
 /** False when the session was canceled or submitted meanwhile: nothing was written. */
-export function storeStartPlace({
+export async function storeStartPlace({
   sessionId,
   startedAt,
   position,
   beforeWrite,
 }: StartPlace): Promise<boolean> {
-  return changePeriodInOrder(async () => {
-    const isTimingOn = await getSessionTimingFeatureFlag();
-    const written = await rewriteSession(sessionId, (session) => {
-      beforeWrite();
-      if (!session) throw new Error('startSession: assignment row missing on re-read');
-      if (!isSameRun(session, startedAt)) return null;
-      const hasPlace = session.startLatitude !== null || session.startLongitude !== null;
-      const isMoved = hasPlace || !startedAt || isTimingOn;
-      const fields: SessionFields = {
-        kvt_startlatitude: position.latitude || null,
-        kvt_startlongitude: position.longitude || null,
-        ...(!isMoved && realTimes(session, startedAt)),
-      };
-      if (isValidatingStatus(session.validationStatus)) fields.kvt_validationstatus = 'Pending';
-      return { fields };
-    });
-    return written !== null;
+  const isTimingOn = await getSessionTimingFeatureFlag();
+  const written = await rewriteSession(sessionId, (session) => {
+    beforeWrite();
+    if (!session) throw new Error('startSession: assignment row missing on re-read');
+    if (!isSameRun(session, startedAt)) return null;
+    const hasPlace = session.startLatitude !== null || session.startLongitude !== null;
+    const isMoved = hasPlace || !startedAt || isTimingOn;
+    const fields: SessionFields = {
+      kvt_startlatitude: position.latitude || null,
+      kvt_startlongitude: position.longitude || null,
+      ...(!isMoved && realTimes(session, startedAt)),
+    };
+    if (isValidatingStatus(session.validationStatus)) fields.kvt_validationstatus = 'Pending';
+    return { fields };
   });
+  return written !== null;
 }
 
 /** A verified visit lasts as long as it really lasted, also when it has ended before its place was found. */
