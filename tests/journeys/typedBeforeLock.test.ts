@@ -64,9 +64,8 @@ test('a form stays until it is saved when the server ends the session meanwhile'
     dispatchEvent(new Event('offline'));
     dispatchEvent(new Event('online'));
   });
-  const question = page.getByRole('alertdialog', { name: 'Sign in again?' });
-  await question.waitFor();
-  await question.getByRole('button', { name: 'Not Now' }).click();
+  const refusals = () => server.control.requests(0, '/oauth/token').filter(({ status = 0 }) => status >= 400);
+  await expect.poll(refusals, { timeout: 30_000 }).not.toEqual([]);
   await page.getByTestId('ok-button').click();
 
   await page.getByText(/^Your session for clinician@.* needs to be renewed/).waitFor();
