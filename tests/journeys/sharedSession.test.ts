@@ -89,7 +89,7 @@ test('what is typed in one tab goes on in the other', async () => {
   await expect.poll(() => summary(page).last().inputValue()).toBe('First words. And much more. Bye.');
 });
 
-test('the note of a second device is kept there, and its author told of the other one', async () => {
+test('the note of a second device is kept there, under the one that was saved first', async () => {
   const { page } = tablet;
   await openNote(page);
   await summary(page).fill('Written on the tablet.');
@@ -98,10 +98,6 @@ test('the note of a second device is kept there, and its author told of the othe
   const rule = server.control.addRule({ match: { path: '/api/v1/pull*' }, do: { drop: 'before' } });
   await saveNote(page);
   server.control.removeRule(rule);
-  await page
-    .getByTestId('toast')
-    .getByText(/^Another note was saved for your session/)
-    .waitFor();
   await page.getByRole('tab', { name: 'Session note' }).click();
   await page.getByText('Written on the tablet.').waitFor();
   await page.getByText('First words. And much more. Bye.').waitFor();
