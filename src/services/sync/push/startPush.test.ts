@@ -301,27 +301,8 @@ describe.each(PUSH_PATHS)('through the %s', (path) => {
     expect(window.remote('msemr_goal', goal)).toMatchObject({ kvt_instructions: 'Second' });
   });
 
-  it.each(FOREIGN_ANSWERS)('keeps the changes that a network answered with %s', async (_case, answer) => {
-    server.control.addRule({ do: answer });
-    const [removed] = await window.rows<{ id: string }>('SELECT id FROM kvt_goallifecycleactivity LIMIT 1');
-    await window.delete('kvt_goallifecycleactivity', removed?.id ?? '');
-    await window.push();
-    const { id } = await recordObservation();
-    const goal = window.id('mia-count');
-    await window.databaseService.updateRecord('msemr_goal', goal, { kvt_instructions: 'Wave first' });
-    await window.push();
-    // All of them, and no attempt counts against one.
-    expect((await window.queued()).filter((change) => change.endsWith(' 0'))).toHaveLength(4);
-
-    server.control.removeRule();
-    await window.push();
-    expect(await window.queued()).toEqual([]);
-    expect(window.remote('msemr_observation', id)).toMatchObject({ deleted: false });
-    expect(window.remote('msemr_goal', goal)).toMatchObject({ kvt_instructions: 'Wave first' });
-    expect(window.remote('kvt_goallifecycleactivity', removed?.id ?? '')).toMatchObject({ deleted: true });
-  });
-
   it.each([
+    ...FOREIGN_ANSWERS,
     NOTHING,
     ['an empty list', { status: 200, body: '[]' }],
     ['an empty object', { status: 200, body: '{}' }],
@@ -331,6 +312,7 @@ describe.each(PUSH_PATHS)('through the %s', (path) => {
     const goal = window.id('mia-count');
     await window.databaseService.updateRecord('msemr_goal', goal, { kvt_instructions: 'Wave first' });
     await window.push();
+    // All of them, and no attempt counts against one.
     expect((await window.queued()).filter((change) => change.endsWith(' 0'))).toHaveLength(3);
 
     server.control.removeRule();
@@ -338,6 +320,20 @@ describe.each(PUSH_PATHS)('through the %s', (path) => {
     expect(await window.queued()).toEqual([]);
     expect(window.remote('msemr_observationcomponent', trial)).toMatchObject({ deleted: false });
     expect(window.remote('msemr_goal', goal)).toMatchObject({ kvt_instructions: 'Wave first' });
+  });
+
+  it.each(FOREIGN_ANSWERS)('keeps a delete that a network answered with %s', async (_case, answer) => {
+    const [{ id = '' } = {}] = await window.rows<{ id: string }>(
+      'SELECT id FROM kvt_goallifecycleactivity LIMIT 1',
+    );
+    server.control.addRule({ do: answer });
+    await window.delete('kvt_goallifecycleactivity', id);
+    await window.push();
+    expect(await window.queued()).toEqual(['delete kvt_goallifecycleactivity 0']);
+
+    server.control.removeRule();
+    await window.push();
+    expect(window.remote('kvt_goallifecycleactivity', id)).toMatchObject({ deleted: true });
   });
 
   it.each([...FOREIGN_ANSWERS, NOTHING])(
