@@ -16,13 +16,12 @@ import { presentReadyToSubmitStatus } from '../../services/sessions/status/deriv
 import { parseDateMs, sqlDayRangeParams } from '../../shared/time/dates';
 import { useAuthStore } from '../auth/useAuthStore';
 import { takeAccountGuard } from './accountGuard';
-import { findLeftOut, isNoticeOn } from './droppedSessions';
+import { findDropped, isNoticeOn } from './droppedSessions';
 import { type CountingLoad, followLoad } from './hiddenSessions';
 import { keepUnchanged, mergeRows, pickerLists } from './mergeRows';
 import { reloadIfCorrected } from './recheckDeclined';
-import type { Session, SessionsFields, SessionsMonthBody, SessionsStore } from './SessionsState';
-import { findSession, type RunningLoad, sessionsMemory } from './sessionsMemory';
-import { summarizeSavedNote } from './summarizeSavedNote';
+import type { Session, SessionsMonthBody, SessionsStore } from './SessionsState';
+import { findSession, sessionsMemory } from './sessionsMemory';
 
 const NOT_READY_TEXT = 'Database not ready';
 const FAILED_TEXT = 'Could not load sessions. Please try again.';
@@ -51,10 +50,10 @@ function shownRange(store: SessionsStore): ViewRange {
 export const isGridMonth = (body: SessionsMonthBody): boolean =>
   body === 'grid' && featureFlagService.isEnabled('enableSessionsMonthGrid');
 
-export class SessionLoad implements RunningLoad, CountingLoad {
-  readonly changes = new Map(sessionsMemory.unwrittenChanges);
-  readonly savedNotes = new Set<string>();
+export class SessionLoad implements CountingLoad {
   readonly guard = takeAccountGuard();
+  /** What the user changed since the load began, by session: newer than what it read. */
+  private readonly changes = new Map(sessionsMemory.unwrittenChanges);
   private readonly startedAt = Date.now();
   private readonly span;
 
@@ -72,7 +71,7 @@ export class SessionLoad implements RunningLoad, CountingLoad {
 
   /** Never rejects. */
   async run(): Promise<void> {
-    sessionsMemory.runningLoads.add(this);
+    sessionsMemory.changesDuringReads.add(this.changes);
     sessionsMemory.writesSeenByLoad = getWriteCount();
     try {
       await this.load();
@@ -84,10 +83,7 @@ export class SessionLoad implements RunningLoad, CountingLoad {
       }
     } finally {
       this.span?.end();
-      sessionsMemory.runningLoads.delete(this);
-    }
-    for (const id of this.savedNotes) {
-      if (this.guard.holds()) await summarizeSavedNote(this.store, id);
+      sessionsMemory.changesDuringReads.delete(this.changes);
     }
   }
 
@@ -99,14 +95,13 @@ export class SessionLoad implements RunningLoad, CountingLoad {
     if (!this.isLatest()) return this.giveUp('superseded after main SQL — skipping pipeline');
 
     const listedIds = rows.map(({ id }) => id);
-    const leftOut = await findLeftOut(params, listedIds);
+    const readDropped = await findDropped(params, listedIds);
     if (!this.isLatest()) return this.giveUp('superseded after main SQL — skipping pipeline');
     const { sessions, inProgressSession } = this.store.getState();
     const merged = mergeRows(rows, sessions, inProgressSession?.id);
-    const keepsCount = isNoticeOn() && (leftOut.willRecount || leftOut.isSyncRunning);
-    this.write(merged, keepsCount ? {} : { unsyncedSessionCount: 0 });
+    this.write(merged);
     log.info(`loadSessions FAST (gen ${this.generation}) in ${this.elapsed()}ms — ${merged.length} sessions`);
-    void followLoad(this.store, this, leftOut);
+    void followLoad(this.store, this, readDropped);
 
     // The list on the screen is not changed under its rows. A status that was shown before doesn't count any more.
     const settled = merged.map((session) => ({
@@ -117,10 +112,11 @@ export class SessionLoad implements RunningLoad, CountingLoad {
     if (!this.isLatest()) {
       return this.giveUp(`discarded (superseded by gen ${sessionsMemory.loadGeneration})`);
     }
-    const shown = this.write(settled);
+    this.write(settled);
     this.span?.setAttribute('rows', rows.length);
-    log.info(`loadSessions DONE (gen ${this.generation}) in ${this.elapsed()}ms — ${shown.length} sessions`);
-    void reloadIfCorrected(this.store, shown);
+    const { length } = this.store.getState().sessions;
+    log.info(`loadSessions DONE (gen ${this.generation}) in ${this.elapsed()}ms — ${length} sessions`);
+    void reloadIfCorrected(this.store);
   }
 
   private params(): PeriodParams {
@@ -130,7 +126,7 @@ export class SessionLoad implements RunningLoad, CountingLoad {
     return [this.userId, ...bounds];
   }
 
-  private write(merged: readonly Session[], more: Partial<SessionsFields> = {}): Session[] {
+  private write(merged: readonly Session[]): void {
     const { filters, pinnedSessionId, sessions: previous } = this.store.getState();
     const shown = merged.filter((session) => sessionPassesFilters(session, filters));
     const pinned = merged.find(({ id }) => id === pinnedSessionId);
@@ -139,21 +135,19 @@ export class SessionLoad implements RunningLoad, CountingLoad {
       previous,
       shown.map((session) => this.withChanges(session)),
     );
-    sessionsMemory.loadWrites += 1;
     const areSessionsFilteredOut = shown.length < merged.length;
     this.store.setState({
       ...{ sessions, areSessionsFilteredOut, isLoading: false },
       ...pickerLists(merged),
-      ...more,
+      ...(!isNoticeOn() && { unsyncedSessionCount: 0 }),
     });
-    return sessions;
   }
 
   private withChanges(session: Session): Session {
     const change = this.changes.get(session.id);
     if (!change) return session;
-    // The load read the session without its new note: its status stays until it is derived with it.
-    const current = this.savedNotes.has(session.id) ? findSession(this.store, session.id) : null;
+    // The load may have read the session without its new note: the status that is derived with it stays.
+    const current = 'narrativeText' in change ? findSession(this.store, session.id) : null;
     if (!current) return { ...session, ...change };
     const { status, incompleteReason, assignmentStatus, validationStatus } = current;
     return { ...session, status, incompleteReason, assignmentStatus, validationStatus, ...change };

@@ -21,13 +21,8 @@ export interface DroppedReport {
   writeLog(): void;
 }
 
-export interface LeftOut {
-  /** Reads which sessions were left out; null when none were, or a sync may be bringing them. */
-  readonly report: (() => Promise<DroppedReport>) | null;
-  /** The hidden sessions are to be counted anew. */
-  readonly willRecount: boolean;
-  readonly isSyncRunning: boolean;
-}
+/** Reads which sessions were left out; null when none were, or a sync may be bringing them. */
+export type ReadDropped = (() => Promise<DroppedReport>) | null;
 
 const MAX_LOGGED_IDS = 20;
 
@@ -36,7 +31,7 @@ const log = logger.child('SessionsStore');
 export const isNoticeOn = (): boolean => featureFlagService.isEnabled('enableUnsyncedSessionsNotice');
 
 /** Never rejects. */
-export async function findLeftOut(params: PeriodParams, listedIds: readonly string[]): Promise<LeftOut> {
+export async function findDropped(params: PeriodParams, listedIds: readonly string[]): Promise<ReadDropped> {
   try {
     const count = await countPeriodAssignments(params);
     const dropped = count - listedIds.length;
@@ -44,21 +39,13 @@ export async function findLeftOut(params: PeriodParams, listedIds: readonly stri
     const status = syncService.getStatus();
     const isInFlight = isRunningStatus(status);
     if (!isInFlight) sessionsMemory.pullsSeenByLoad = landedPullCount();
-    else if (isNoticeOn()) sessionsMemory.isRecountOwed = true;
-    const hasReport = dropped > 0 && !isInFlight;
-    const rendered = `${count} in-range assignment(s)`;
-    if (!hasReport) {
-      log.info(`loadSessions: ${listedIds.length} session(s), ${rendered}, sync ${status}`, BREADCRUMB_ONLY);
-    }
-    return {
-      report: hasReport ? () => reportDropped(params, listedIds, dropped, count) : null,
-      willRecount: isNoticeOn() && !isInFlight,
-      isSyncRunning: isInFlight || syncService.syncInFlight,
-    };
+    if (dropped > 0 && !isInFlight) return () => reportDropped(params, listedIds, dropped, count);
+    const counts = `${listedIds.length} session(s), ${count} in-range assignment(s)`;
+    log.info(`loadSessions: ${counts}, sync ${status}`, BREADCRUMB_ONLY);
   } catch {
     // The load itself goes on: it reports a database that fails.
-    return { report: null, willRecount: isNoticeOn(), isSyncRunning: false };
   }
+  return null;
 }
 
 async function reportDropped(

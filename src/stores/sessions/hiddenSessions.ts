@@ -13,7 +13,7 @@ import { isRunningStatus } from '../../services/sync/scheduler/SyncStatus';
 import { type SyncStatus, syncService } from '../../services/sync/syncService';
 import { useAuthStore } from '../auth/useAuthStore';
 import { type AccountGuard, takeAccountGuard } from './accountGuard';
-import { isNoticeOn, type LeftOut } from './droppedSessions';
+import { isNoticeOn, type ReadDropped } from './droppedSessions';
 import type { SessionsStore } from './SessionsState';
 import { isLoadDue, sessionsMemory } from './sessionsMemory';
 
@@ -33,12 +33,15 @@ const isSyncRunning = () => isStatusInFlight() || syncService.syncInFlight;
 const mustRepairStop = () => isStatusInFlight() || !syncService.getIsOnline();
 
 /** After a load has shown its list. Never rejects. */
-export async function followLoad(store: SessionsStore, load: CountingLoad, leftOut: LeftOut): Promise<void> {
-  if (!leftOut.willRecount && !leftOut.report) return;
+export async function followLoad(
+  store: SessionsStore,
+  load: CountingLoad,
+  readDropped: ReadDropped,
+): Promise<void> {
   try {
-    const report = await leftOut.report?.();
+    const report = await readDropped?.();
     const droppedIds = report?.ids ?? [];
-    if (leftOut.willRecount) {
+    if (isNoticeOn()) {
       await recountHiddenSessions(store, load, droppedIds);
     } else if (!useAuthStore.getState().needsInitialSync && syncService.getIsOnline()) {
       const joined = await repairPatientChains(droppedIds, mustRepairStop);
@@ -50,7 +53,7 @@ export async function followLoad(store: SessionsStore, load: CountingLoad, leftO
   }
 }
 
-export async function recountHiddenSessions(
+async function recountHiddenSessions(
   store: SessionsStore,
   { userId, guard, isLatest }: CountingLoad,
   droppedIds: readonly string[],

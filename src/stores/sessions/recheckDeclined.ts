@@ -4,7 +4,7 @@ import { errorMessage } from '../../ground/logger/errorMessage';
 import { logger } from '../../ground/logger/logger';
 import { onlineValidationStatusService } from '../../services/sessions/validation/OnlineValidationStatusService';
 import { syncService } from '../../services/sync/syncService';
-import type { Session, SessionsStore } from './SessionsState';
+import type { SessionsStore } from './SessionsState';
 
 const log = logger.child('SessionsStore');
 
@@ -19,7 +19,7 @@ export async function recheckDeclined(sessionIds: readonly string[]): Promise<bo
   }
 }
 
-export async function reloadIfCorrected(store: SessionsStore, shown: readonly Session[]): Promise<void> {
-  const ids = shown.filter(({ status }) => status === 'declined').map(({ id }) => id);
-  if (await recheckDeclined(ids)) await store.getState().loadSessions();
+export async function reloadIfCorrected(store: SessionsStore): Promise<void> {
+  const declined = store.getState().sessions.filter(({ status }) => status === 'declined');
+  if (await recheckDeclined(declined.map(({ id }) => id))) await store.getState().loadSessions();
 }

@@ -19,7 +19,7 @@ import { useAuthStore } from '../auth/useAuthStore';
 import { recheckDeclined } from './recheckDeclined';
 import { requestValidation } from './requestValidation';
 import type { Session, SessionsStore } from './SessionsState';
-import { findSession, patchSession, type RunningLoad, sessionsMemory } from './sessionsMemory';
+import { findSession, patchSession, sessionsMemory } from './sessionsMemory';
 import { readStoredTimes } from './showStoredTimes';
 
 const WAITING_STATUSES: readonly SessionStatus[] = ['pending-validation', 'validating'];
@@ -41,11 +41,11 @@ export async function refreshSessionStatus(store: SessionsStore, id: string): Pr
 async function refresh(store: SessionsStore, id: string): Promise<void> {
   const { resetCount } = sessionsMemory;
   const run = new StatusRefresh(store, id);
-  sessionsMemory.runningLoads.add(run);
+  sessionsMemory.changesDuringReads.add(run.changes);
   try {
     await run.run();
   } finally {
-    sessionsMemory.runningLoads.delete(run);
+    sessionsMemory.changesDuringReads.delete(run.changes);
   }
   if (run.isOutdated() && sessionsMemory.resetCount === resetCount) await refresh(store, id);
 }
@@ -75,9 +75,8 @@ const verdictOf = ({ status, validationStatus, declinedReason }: StoredStatus): 
 const isOpenToData = (status: SessionStatus): boolean =>
   !ROW_DECIDED_STATUSES.includes(status) || status === 'in-progress' || WAITING_STATUSES.includes(status);
 
-class StatusRefresh implements RunningLoad {
+class StatusRefresh {
   readonly changes = new Map<string, Partial<Session>>();
-  readonly savedNotes = new Set<string>();
 
   constructor(
     private readonly store: SessionsStore,

@@ -2,14 +2,6 @@
 import { getWriteCount } from '../../database/base/appDataWriteEpoch';
 import type { RequestedStatus, Session, SessionsFields, SessionsStore } from './SessionsState';
 
-/** A load of the list that has not written its last answer yet. */
-export interface RunningLoad {
-  /** What the user changed since it began, by session: newer than what it read. */
-  readonly changes: Map<string, Partial<Session>>;
-  /** Sessions whose note was saved since it began. */
-  readonly savedNotes: Set<string>;
-}
-
 export interface StatusChangeIntent {
   readonly requested: RequestedStatus;
   readonly wantCanceled: boolean;
@@ -24,15 +16,14 @@ export const sessionsMemory = {
   writesSeenByLoad: null as number | null,
   /** The newest load could not show all sessions of its period. */
   hasLeftOut: false,
-  /** How often loads have written the list. */
-  loadWrites: 0,
   /** Raised by every reset: work that began before belongs to another account. */
   resetCount: 0,
   /** Raised by every saved form. */
   savedEdits: 0,
   /** Raised by every explicit choice of a view. */
   viewModeEpoch: 0,
-  runningLoads: new Set<RunningLoad>(),
+  /** For each read that still runs, what the user changed since it began, by session. */
+  changesDuringReads: new Set<Map<string, Partial<Session>>>(),
   /** What starts and ends have shown and not written yet, by session: newer than what a load reads. */
   unwrittenChanges: new Map<string, Partial<Session>>(),
   /** Cancellations and their undoing, until a sync shows whether the server kept them. */
@@ -102,7 +93,7 @@ export function changeSession(
   change: Partial<Session>,
   rule: InProgressRule,
 ): void {
-  for (const { changes } of sessionsMemory.runningLoads) {
+  for (const changes of sessionsMemory.changesDuringReads) {
     changes.set(id, { ...changes.get(id), ...change });
   }
   const unwritten = sessionsMemory.unwrittenChanges.get(id);

@@ -53,8 +53,9 @@ const createListActions = (store: SessionsStore): SessionListActions => ({
   showStoredTimes: (id) => showStoredTimes(store, id),
   setPinnedSessionId: (pinnedSessionId) => store.setState({ pinnedSessionId }),
   setSessionNarrative(id, narrativeText, narrativeJson) {
-    for (const { savedNotes } of sessionsMemory.runningLoads) savedNotes.add(id);
     changeSession(store, id, { narrativeText, narrativeJson }, 'mirror');
+    // The length of the note may decide whether the session is complete.
+    void refreshSessionStatus(store, id);
   },
   awaitOtherAccount() {
     store.setState({
@@ -105,10 +106,8 @@ export const loadMySessionsInRange = (start: Date, end: Date): Promise<Session[]
   readMySessionsInRange(useSessionsStore, start, end);
 
 async function followLandedSync(): Promise<void> {
-  const { sessions, loadSessions: load, loadInProgressSession: loadRunning } = useSessionsStore.getState();
-  const loads = isLoadDue(useSessionsStore)
-    ? [load(), loadRunning()]
-    : [reloadIfCorrected(useSessionsStore, sessions)];
+  const { loadSessions: load, loadInProgressSession: loadRunning } = useSessionsStore.getState();
+  const loads = isLoadDue(useSessionsStore) ? [load(), loadRunning()] : [reloadIfCorrected(useSessionsStore)];
   await Promise.all([...loads, checkStatusChangeIntents(useSessionsStore)]);
 }
 

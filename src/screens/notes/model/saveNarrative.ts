@@ -75,10 +75,8 @@ export async function saveNarrative(note: SessionNoteModel, narrative: SavedNarr
     // Much may have happened before the answer.
     return saveNarrative(note, narrative);
   }
-  const sessions = useSessionsStore.getState();
-  sessions.setSessionNarrative(sessionId, narrative.text, narrative.outline ?? undefined);
-  // The length of the note may decide whether the session is complete.
-  void sessions.refreshSessionStatus(sessionId);
+  const { setSessionNarrative } = useSessionsStore.getState();
+  setSessionNarrative(sessionId, narrative.text, narrative.outline ?? undefined);
   const isEdit = note.state.mode === 'narrativeView';
   log.note(isEdit ? 'edit: saved' : 'review: saved');
   const { text: narrativeText, responses } = narrative;
