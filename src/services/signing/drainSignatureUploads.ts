@@ -64,7 +64,7 @@ async function drainOnce(generation: number): Promise<void> {
       continue;
     }
     log.info('signature uploaded to blob storage', { attestationId: upload.attestationId });
-    // Before the drawing counts as sent: cut off in between, the version would never be kept.
+    // Before the drawing counts as sent: should the app end in between, the note's version would never be kept.
     await markCosignedNoteVersion(upload.attestationId, checkGeneration);
     await removeSignatureUpload(upload.attestationId, checkGeneration);
   }

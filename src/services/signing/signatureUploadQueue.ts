@@ -61,7 +61,7 @@ export async function countQueuedSignatureUploads(): Promise<number> {
   return row?.n ?? 0;
 }
 
-/** Those that count as queued, as changes of their signatures; the oldest first. */
+/** The drawings that count as not sent, as changes of their signatures; the oldest first. */
 export function listQueuedSignatureUploads(): Promise<QueuedChange[]> {
   return databaseService.executeSql<QueuedChange>(
     `SELECT '' AS id, 'kvt_attestation' AS tableName, attestationId AS recordId, attempts, createdAt

@@ -33,7 +33,7 @@ const log = logger.child('SubmitSignatures');
 const openPages = new Set<string>();
 const inOrder = createSerialQueue();
 
-/** `storeSubmitSignatures` is to follow, and `leaveSubmitSignatures` once the page has closed. Rejects as the submit does. */
+/** `storeSubmitSignatures` is to follow, and `leaveSubmitSignatures` when the page has closed. Rejects as `submit` does. */
 export async function submitWithSignatures(
   sessionId: string,
   signatures: DrawnSignatures,
@@ -94,8 +94,8 @@ export function listKeptSignatures(): Promise<QueuedChange[]> {
 }
 
 /**
- * Stores the signatures of submits that were interrupted, once their session turns out submitted. To be called after each sync:
- * unless it failed, it has told what became of the session. Never rejects.
+ * Stores the signatures of interrupted submits whose session turns out submitted. To be called after each sync: unless that
+ * failed, it has told what became of the session. Never rejects.
  */
 export const storeLeftSubmitSignatures = ({ hasSyncFailed = false } = {}): Promise<void> =>
   inOrder(() => storeAllLeft(hasSyncFailed));
@@ -125,8 +125,8 @@ async function storeLeft(sessionId: string, value: string, hasSyncFailed: boolea
   if (session && !isSubmitted && (kept.failedAtMs || hasSyncFailed)) return;
   // Another device may have submitted the session with another note or other times after this one ended.
   const isOther = kept.contents !== undefined && kept.contents !== (await readContents(sessionId));
-  // The server holds the note as it was signed, not as it was edited here after a submit that got no answer: once it has refused
-  // that edit, the signed note stands here again.
+  // The server holds the signed note, not what was edited here after a submit that got no answer. Once it has refused that
+  // edit, the signed note stands here again.
   if (isOther && isSubmitted && (await getSessionPendingChangeIds(sessionId)).length > 0) return;
   if (!isSubmitted || isOther || !isThatSubmit(kept, session?.kvt_submittedon as string | null)) {
     await databaseService.deleteLocalVariable(keptName(sessionId));

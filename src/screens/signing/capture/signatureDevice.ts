@@ -9,7 +9,7 @@ type NetworkType = SignatureDeviceInfo['networkType'];
 
 const REPORTED_TYPES: readonly unknown[] = ['none', 'wifi', 'cellular'] satisfies NetworkType[];
 
-/** What is known without asking anybody. */
+/** What is known of the device without asking anybody. */
 export function knownSignatureDevice(): SignatureDeviceInfo {
   const platform = getRuntimePlatform();
   return {
@@ -25,7 +25,7 @@ export function knownSignatureDevice(): SignatureDeviceInfo {
 export async function readNetworkType(): Promise<NetworkType> {
   const state = await connectivityMonitor.read().catch(() => null);
   if (state?.isConnected === false) return 'none';
-  // Not every browser tells.
+  // Not every browser tells the kind of its connection.
   const { connection } = globalThis.navigator as Navigator & { connection?: { type?: unknown } };
   const type = connection?.type;
   return REPORTED_TYPES.includes(type) ? (type as NetworkType) : 'unknown';

@@ -21,9 +21,9 @@ interface SignatureCapture extends LocationCapture {
 
 export interface SignatureCaptureAudit {
   readonly enabled: boolean;
-  /** What is known by now; null while nothing is captured. */
+  /** The place and the device as far as they are known by now; null while nothing is captured. */
   settle(): SignatureCaptureContext | null;
-  /** To be called with what was saved. */
+  /** To be called with the context that was saved. */
   recorded(context: SignatureCaptureContext | null): void;
 }
 

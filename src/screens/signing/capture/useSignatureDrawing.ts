@@ -53,7 +53,7 @@ export function useSignatureDrawing(signatureKey: string) {
   const stroke = useRef<Stroke | null>(null);
   const { paths, drawnAtWidth, signedAtIso } = useKeptSignatures((kept) => kept[signatureKey]) ?? BLANK;
 
-  // Whoever has signed for it may be gone by the next sign-in.
+  // What would close all screens asks first: the drawing goes with them, and whoever has signed may be gone.
   const isSigned = paths.length > 0;
   useEffect(() => (isSigned ? holdUnsavedForm() : undefined), [isSigned]);
 
@@ -64,7 +64,7 @@ export function useSignatureDrawing(signatureKey: string) {
   const endStroke = () => {
     const ended = stroke.current;
     draw(null);
-    // Begun for a note that was changed under the drawing hand, it signs none.
+    // A stroke that was begun for a note that has changed meanwhile signs none.
     if (ended?.signatureKey === signatureKey) addStroke(signatureKey, ended.path, canvasWidth);
   };
   const drawing: SignatureDrawing = {

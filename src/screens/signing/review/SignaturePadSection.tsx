@@ -10,7 +10,7 @@ export interface SignaturePadSectionProps {
   readonly title: string;
   readonly padLabel: string;
   readonly signature: SignatureDrawingControls;
-  /** In place of emptying the pad alone. */
+  /** Clears the signature, where more than the pad has to be emptied. */
   readonly onClear?: () => void;
   /** Between the title and the pad. */
   readonly children?: ReactNode;

@@ -17,7 +17,7 @@ export interface SignatureReviewPageProps {
   readonly testID: string;
   readonly row: SignatureQueueRow;
   readonly title: string;
-  /** On the desktop. */
+  /** The title on the desktop, where it is another one. */
   readonly toolbarTitle?: string;
   readonly backLabel: string;
   readonly onBack: () => void;

@@ -11,7 +11,7 @@ import { settleNoteDocumentFetch } from '../settleNoteDocumentFetch';
 export interface SignatureQueueDocumentOptions<Item> {
   readonly encounterServiceId: string;
   readonly isConnected: boolean;
-  /** What the server lists now. */
+  /** Gives the notes that wait for a signature, as the server lists them now. */
   readonly fetchRequests: () => Promise<readonly Item[]>;
   readonly removeRequest: (encounterServiceId: string) => void;
   readonly messages: { readonly refused: DocumentText; readonly gone: DocumentText };

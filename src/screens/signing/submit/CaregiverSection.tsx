@@ -18,13 +18,13 @@ export interface CaregiverSectionProps {
 }
 
 export function CaregiverSection(props: CaregiverSectionProps) {
-  const { signatures, isRequired, isOpen, onToggle, onHeaderHeight } = props;
+  const { signatures, isRequired, isOpen, onHeaderHeight } = props;
   const { textSecondary } = usePalette();
   const { caregiver, isCaregiverSigned, signers, audit } = signatures;
   return (
     <View style={styles.section}>
       <View onLayout={({ nativeEvent }) => onHeaderHeight(nativeEvent.layout.height)}>
-        <ToggleRow {...props} onToggle={onToggle} />
+        <ToggleRow {...props} />
         {isOpen ? (
           <View style={styles.header}>
             <Text style={[typography.subhead, { color: textSecondary }]}>

@@ -95,7 +95,7 @@ function SignAndSubmit({ sessionId }: { readonly sessionId: string }) {
     leave: () => returnToSession(navigation, sessionId, { initialTab: 'general' }),
   });
   const isHeld = useHeldUpload(sessionId, isSubmitting);
-  // From another tab or device. Whoever has a caregiver's signature here is told with a submit that it wasn't saved.
+  // Submitted from another tab or device. Whoever has a caregiver's signature here may press, and reads that it wasn't saved.
   const isDone = session?.status === 'submitted' && !signatures.isCaregiverSigned && !hasTried;
   const isGivenAway =
     session !== null && session.status !== 'submitted' && isColleaguesSession(session, userId);

@@ -6,7 +6,7 @@ import { noteUploadHoldUntil } from '../../../services/sessions/submit/pushSessi
 export const UPLOAD_HELD_TEXT =
   'Finishing an earlier upload. This can take up to 5 minutes; your session is sent after it.';
 
-/** Any other submit has ended by then. */
+/** A submit that waits for no earlier upload has ended by then. */
 const CHECK_MS = 5_000;
 
 export function useHeldUpload(sessionId: string, isSubmitting: boolean): boolean {

@@ -8,7 +8,7 @@ import { readRecordedDataMark } from '../../../queries/sessions/recordedDataMark
 export interface RecordedDataMark {
   /** Null until the data were read. Data that can't be read count as unchanged. */
   readonly data: string | null;
-  /** Whether they are others by now than this `data`, also when the page shows those already. Never rejects. */
+  /** Whether the stored data are others by now than this `data`, even when the page shows them already. Never rejects. */
   readonly hasDataChanged: () => Promise<boolean>;
 }
 

@@ -11,7 +11,7 @@ import { supervisorSignatureService } from '../../../services/signing/supervisor
 export interface SessionSignatureRequirements {
   /** The usual ones until the template's were read. */
   readonly requirements: readonly SignatureRequirement[];
-  /** Known to be asked for. */
+  /** False until the template's requirements were read. */
   readonly asksForCaregiver: boolean;
   readonly supervisorNames: readonly string[];
 }

@@ -24,12 +24,12 @@ export interface SigningDocument {
   readonly retry: () => void;
   /** Whether the note has been changed since it was shown; the document then follows. What can't be told counts as no. */
   readonly hasChanged: () => Promise<boolean>;
-  /** When the server's document is another one by now: what others have changed of the session comes to this device. */
+  /** Syncs when the server's document is another one by now, so that this device has what others have changed. */
   readonly bringChanges: () => Promise<void>;
 }
 
 const LOADING = { status: 'loading' } as const;
-/** No submit waits longer for what others have changed. */
+/** A submit waits no longer than this for what others have changed. */
 const CHANGES_CAP_MS = 15_000;
 
 /** For one session as long as it lives. `contents`: what this device knows of the session and the document tells, too. */
@@ -89,7 +89,7 @@ export function useSigningDocument(sessionId: string, isEnabled: boolean, conten
       const shown = load.status === 'loaded' ? load.noteText : null;
       const current = shown === null ? null : await readServerNoteText(sessionId);
       if (current === null || current === shown) return false;
-      // What a submit keeps as signed is the copy on this device.
+      // A submit keeps this device's copy of the note as the signed one: it has to be the changed note.
       await settleWithin(syncOnce(), CHANGES_CAP_MS);
       setReloads((count) => count + 1);
       return true;
@@ -105,7 +105,7 @@ async function syncUnlessShown(sessionId: string, html: string): Promise<void> {
   if (outcome.kind === 'loaded' && prepareNoteDocumentHtml(outcome.html) !== html) await syncOnce();
 }
 
-/** One that runs already may have read the session before it was changed. */
+/** A sync that runs already may have read the session before it was changed. */
 async function syncOnce(): Promise<void> {
   await syncService.waitForSyncSettled();
   await syncService.sync('changed session note');

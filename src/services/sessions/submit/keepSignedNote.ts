@@ -1,5 +1,5 @@
-// What follows a submit that the server holds: its note is kept as it was signed, there and on this device, and what gave
-// way to it goes. It may come twice: of a submit that was cut off, the next look at the server's copy makes up for it.
+// Follows a submit that stands: the note is kept as it was signed, on the server and on this device, and notes that gave way
+// to it go. For a submit that was cut off, `SubmitConfirmation` makes up for it; a second run does no harm.
 import { databaseService } from '../../../database/databaseService';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import { dropReplacedNotes } from '../../../queries/notes/replacedNotes';

@@ -147,7 +147,7 @@ async function pushScope(
     if (changeIds.length === 0) return true;
     const writtenBefore = writtenRowCount();
     await pushOnlyChanges(changeIds, signal, generation, PUSH_OPTIONS_OF[scope]);
-    // What was refused shows the server's values now, and no sync tells of it.
+    // The rows of refused changes have the server's values now, and no sync tells of them.
     if (writtenRowCount() !== writtenBefore) tellOfWritesApart();
     return (await readChanges()).length === 0;
   } catch (error) {

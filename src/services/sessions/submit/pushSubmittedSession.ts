@@ -45,7 +45,7 @@ export async function pushSubmittedSession(
   await send(upsertRecords, 'msemr_observation', observations);
   await send(upsertRecords, 'kvt_observationresponse', responses);
   await send(upsertRecords, 'msemr_observationcomponent', components);
-  // Always sent. Its queued change stays: the sync engine makes sure once more.
+  // The session itself is sent with or without a queued change. That change stays: the queue's push makes sure once more.
   const sessions = await send(updateRecords, SESSIONS, [sessionId], false);
   return {
     ok: true,
