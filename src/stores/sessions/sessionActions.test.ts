@@ -20,6 +20,7 @@ import {
   type DevicePosition,
   deviceLocationService,
 } from '../../services/sessions/location/deviceLocationService';
+import { runSessionWrite } from '../../services/sessions/runSessionWrite';
 import { SubmitEncounterService } from '../../services/sessions/submit/SubmitEncounterService';
 import { onlineValidationStatusService } from '../../services/sessions/validation/OnlineValidationStatusService';
 import { observeSyncNotices } from '../../services/sync/status/syncNotices';
@@ -538,6 +539,16 @@ describe('a cancellation', () => {
     endSync();
     await Promise.all([syncing, drainCommands()]);
     expect((await stored())?.statuscode).toBe('Canceled');
+  });
+
+  it('is written and listed while a submit goes on over a bad connection', async () => {
+    let endSubmit = () => {};
+    const submitting = runSessionWrite(() => new Promise<void>((resolve) => (endSubmit = resolve)));
+    store().cancelSession(sessionId(), 'Holiday');
+    await store().loadSessions();
+    expect((await stored())?.statuscode).toBe('Canceled');
+    endSubmit();
+    await submitting;
   });
 
   it('can be undone', async () => {

@@ -1,26 +1,19 @@
 // Session writes that no screen waits for. Every later read of sessions does, and so does a closing account or window: the
 // user has seen them done.
-import { acquireBusyHold } from '../../database/base/busyHolds';
 import { logger } from '../../ground/logger/logger';
-import { trackCommand } from '../../ground/platform/commandGate';
 import {
   type EncounterAssignment,
   rewriteSession,
   type SessionFields,
 } from '../../queries/sessions/sessions';
-import { trackSessionWrite } from '../../services/sessions/list/readSessionRows';
+import { runSessionWrite } from '../../services/sessions/runSessionWrite';
 import { isClosedAssignment } from '../../services/sessions/status/sessionStatusRules';
 import { isValidatingStatus, toAssignmentStatusName } from '../../shared/text/optionLabels';
 
 const log = logger.child('SessionsStore');
 
 export function runTrackedSessionWrite(name: string, write: () => Promise<void>): void {
-  const release = acquireBusyHold();
-  const running = write()
-    .catch((error) => log.warn(`${name} DB write failed:`, error))
-    .finally(release);
-  trackSessionWrite(running);
-  trackCommand(running);
+  runSessionWrite(write, { shownAs: 'done' }).catch((error) => log.warn(`${name} DB write failed:`, error));
 }
 
 /** The server takes no changes of a session while it validates it: the session then asks to be validated anew. */

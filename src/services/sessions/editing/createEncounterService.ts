@@ -3,11 +3,11 @@
 import { guardCurrentConnectionGeneration } from '../../../database/base/connectionGeneration';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import { generateId } from '../../../ground/ids/ids';
-import { runEncounterServicesCommand } from '../../../ground/platform/commandGate';
 import { changeAndSend, insertRow } from '../../../queries/queuedWrites';
 import { type DriveTimeRouteInput, driveTimeRouteFields } from '../../../shared/sessions/driveTime';
 import { toSqlUtcDateTime } from '../../../shared/time/dates';
 import { assertLocationAvailable } from '../location/LocationGuard';
+import { runSessionWrite } from '../runSessionWrite';
 import { readPlannedService } from './plannedService';
 import { assertSessionTimes, wholeMinutesBetween } from './sessionTimes';
 
@@ -26,7 +26,7 @@ export const createEncounterService = {
   /** Gives the new session's id. */
   create(session: NewSession): Promise<string> {
     const guard = guardCurrentConnectionGeneration();
-    return runEncounterServicesCommand(async () => {
+    return runSessionWrite(async () => {
       await assertSessionTimes(session.startTimeLocal, session.endTimeLocal);
       await assertLocationAvailable(session.locationId);
       return insertSession(session, guard);

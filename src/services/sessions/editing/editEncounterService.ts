@@ -5,7 +5,6 @@ import { SESSION_SERVICE_TYPE_CODES } from '../../../config/optionSets';
 import { guardCurrentConnectionGeneration } from '../../../database/base/connectionGeneration';
 import { databaseService } from '../../../database/databaseService';
 import { formatDate, formatTime } from '../../../ground/dates/formatDates';
-import { runEncounterServicesCommand } from '../../../ground/platform/commandGate';
 import { changeAndSend, type QueuedWriter, type RowFields, updateRow } from '../../../queries/queuedWrites';
 import {
   encounterServiceHasObservations,
@@ -18,8 +17,8 @@ import { isValidationPassed, optionLabel, toAssignmentStatusName } from '../../.
 import { toLocalDateOnly, toSqlUtcDateTime } from '../../../shared/time/dates';
 import { moveObservations } from '../../observations/persistence/summaryObservation';
 import { scoreSessionRates } from '../ending/scoreSessionRates';
-import { awaitSessionWrites } from '../list/readSessionRows';
 import { assertLocationAvailable } from '../location/LocationGuard';
+import { runSessionWrite } from '../runSessionWrite';
 import { pauseStopwatches } from '../stopwatchStorage';
 import { telehealthSupervision } from './createEncounterService';
 import { readPlannedService } from './plannedService';
@@ -64,13 +63,11 @@ const DATA_TEXT =
 export const editEncounterService = {
   /** The check throws once the edit must not be written any more. */
   edit(edit: SessionEdit, check: () => void = guardCurrentConnectionGeneration()): Promise<void> {
-    return runEncounterServicesCommand(() => writeEdit(edit, check));
+    return runSessionWrite(() => writeEdit(edit, check));
   },
 };
 
 async function writeEdit(edit: SessionEdit, check: () => void): Promise<void> {
-  // The session may just have been brought back from a cancellation.
-  await awaitSessionWrites();
   const changes = changesOf(edit);
   const times = 'startTimeLocal' in changes || 'endTimeLocal' in changes ? timesOf(edit) : null;
   if (times) await assertSessionTimes(edit.startTimeLocal, edit.endTimeLocal);

@@ -6,7 +6,6 @@ import { databaseService } from '../../../database/databaseService';
 import { analyticsService } from '../../../ground/analytics/analyticsService';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import { logger } from '../../../ground/logger/logger';
-import { runEncounterServicesStep } from '../../../ground/platform/commandGate';
 import { presentTime } from '../../../ground/platform/serverClock';
 import { getSessionTimingFeatureFlag } from '../../../queries/environmentVariables';
 import { inTransaction } from '../../../queries/queuedWrites';
@@ -37,6 +36,7 @@ import {
 } from '../editing/sessionPeriod';
 import { floorToMinute } from '../editing/sessionTimes';
 import { deviceLocationService } from '../location/deviceLocationService';
+import { runSessionWrite } from '../runSessionWrite';
 import { isClosedAssignment } from '../status/sessionStatusRules';
 import { pushEndedSessionQueue } from '../submit/pushSessionQueue';
 import { captureEndGeoLocationInBackground, type EndSessionCallbacks } from './captureEndLocation';
@@ -92,9 +92,11 @@ export const EndSessionService = {
     );
     const beforeWrite = guardCurrentConnectionGeneration();
     const endedAt = floorToMinute(request.endedAt ?? presentTime());
-    // Outside the command: a question to the user must not hold other writes up.
+    // Outside the write: a question to the user must not hold other writes up.
     const isPermissionRefused = await askForLocation(id);
-    return runEncounterServicesStep(() => end(request, endedAt, isPermissionRefused, beforeWrite));
+    return runSessionWrite(() => end(request, endedAt, isPermissionRefused, beforeWrite), {
+      shownAs: 'partOfDone',
+    });
   },
 
   /** What ending now would make of the session, when that is the clinician's choice; else null. */

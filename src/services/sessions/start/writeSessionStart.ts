@@ -2,7 +2,6 @@
 import { isSameDay } from 'date-fns';
 import { databaseService } from '../../../database/databaseService';
 import { logger } from '../../../ground/logger/logger';
-import { runEncounterServicesCommand } from '../../../ground/platform/commandGate';
 import { getSessionTimingFeatureFlag } from '../../../queries/environmentVariables';
 import {
   type EncounterAssignment,
@@ -13,7 +12,7 @@ import { isValidatingOrPassed, type StoredOption } from '../../../shared/text/op
 import { toSqlUtcDateTime } from '../../../shared/time/dates';
 import { readDate } from '../editing/sessionPeriod';
 import { floorToMinute } from '../editing/sessionTimes';
-import { awaitSessionWrites } from '../list/readSessionRows';
+import { runSessionWrite } from '../runSessionWrite';
 import { hasSessionEnded } from '../status/sessionStatusRules';
 import { movedStartFields } from './movedStartFields';
 
@@ -30,9 +29,7 @@ export function writeSessionStart(
   beforeWrite: () => void,
 ): Promise<Date | null> {
   const startedAt = floorToMinute(pressedAt);
-  return runEncounterServicesCommand(async () => {
-    // The session may just have been brought back from a cancellation.
-    await awaitSessionWrites();
+  return runSessionWrite(async () => {
     const isTimingOn = await getSessionTimingFeatureFlag();
     const isStarted = await rewriteSession(sessionId, (session) => {
       beforeWrite();

@@ -9,7 +9,6 @@ import { databaseService } from '../../../database/databaseService';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import { dataTrace } from '../../../ground/logger/dataTrace';
 import { logger } from '../../../ground/logger/logger';
-import { runEncounterServicesCommand } from '../../../ground/platform/commandGate';
 import { presentTime } from '../../../ground/platform/serverClock';
 import { changesBesideSubmit } from '../../../queries/pendingChangeReads';
 import { inTransaction } from '../../../queries/queuedWrites';
@@ -37,6 +36,7 @@ import {
   logPushFailure,
 } from '../../sync/push/submit/directPushFailure';
 import { SessionRefreshService } from '../pulled/SessionRefreshService';
+import { runSessionWrite } from '../runSessionWrite';
 import { PROVIDER_ONLY_TEXT } from '../status/sessionStatusTexts';
 import { attempt } from './attempt';
 import { keepSignedNote } from './keepSignedNote';
@@ -74,7 +74,7 @@ export const SubmitEncounterService = {
   async submit(request: SubmitRequest): Promise<void> {
     const generation = databaseService.connectionGeneration;
     if (!request.encounterServiceId) throw new Error('encounterServiceId is required');
-    await runEncounterServicesCommand(() => new SessionSubmit(request, generation).run());
+    await runSessionWrite(() => new SessionSubmit(request, generation).run());
   },
 };
 
