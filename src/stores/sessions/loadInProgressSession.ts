@@ -1,5 +1,6 @@
 // Finds the session that runs on this device, for the banner and the screens around it.
 
+import { getWriteCount } from '../../database/base/appDataWriteEpoch';
 import { databaseService } from '../../database/databaseService';
 import { getAccountKey } from '../../ground/environment/environments';
 import { logger } from '../../ground/logger/logger';
@@ -20,25 +21,23 @@ export async function loadInProgressSession(
   { force = false }: ReloadOptions = {},
 ): Promise<void> {
   if (useAuthStore.getState().isFastEnvSwitch && !force) return;
-  const { isStartPending, endsInFlight } = sessionsMemory;
-  if (!databaseService.isReady() || isStartPending || endsInFlight.size > 0) return;
+  // What is read while a start or an end is being written may be from before it.
+  if (!databaseService.isReady() || sessionsMemory.unwrittenChanges.size > 0) return;
   await readRunning(store);
 }
 
-/** A read for one account is never shared with the next, nor one from before an edit with those after it. */
+/** A read for one account is never shared with the next, nor one from before a write with those after it. */
 const readRunning = singleFlight(
   read,
-  () => `${getAccountKey()}|${sessionsMemory.resetCount}|${sessionsMemory.savedEdits}`,
+  () => `${getAccountKey()}|${sessionsMemory.resetCount}|${getWriteCount()}`,
 );
 
 async function read(store: SessionsStore): Promise<void> {
   const guard = takeAccountGuard();
   const known = store.getState().inProgressSession;
-  const { savedEdits } = sessionsMemory;
   const show = (session: Session | null) => {
-    // Started, ended or edited since this read began.
-    const isOvertaken =
-      store.getState().inProgressSession?.id !== known?.id || sessionsMemory.savedEdits !== savedEdits;
+    // Another one was started, or this one ended, since this read began.
+    const isOvertaken = store.getState().inProgressSession?.id !== known?.id;
     if (!isOvertaken && guard.isSameUser()) store.setState({ inProgressSession: session });
   };
   try {

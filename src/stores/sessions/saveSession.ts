@@ -20,7 +20,7 @@ import {
 import { onlineValidationStatusService } from '../../services/sessions/validation/OnlineValidationStatusService';
 import { SyncCancelledError } from '../../shared/calls/SyncCancelledError';
 import type { SessionForm, SessionsStore } from './SessionsState';
-import { changeSession, sessionsMemory } from './sessionsMemory';
+import { changeSession } from './sessionsMemory';
 
 const MISSING_DETAILS_TEXT =
   'This session’s details are missing on this device. Please sync the app and try again.';
@@ -91,8 +91,6 @@ export async function updateSession(store: SessionsStore, id: string, form: Sess
   });
   onlineValidationStatusService.enqueue(id);
   const { inProgressSession, loadSessions, loadInProgressSession } = store.getState();
-  // No read that began before the edit may answer for this one.
-  sessionsMemory.savedEdits += 1;
   await Promise.all([loadSessions(), inProgressSession?.id === id && loadInProgressSession()]);
 }
 

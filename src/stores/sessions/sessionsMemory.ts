@@ -2,14 +2,7 @@
 import { getWriteCount } from '../../database/base/appDataWriteEpoch';
 import type { RequestedStatus, Session, SessionsFields, SessionsStore } from './SessionsState';
 
-export interface StatusChangeIntent {
-  readonly requested: RequestedStatus;
-  readonly wantCanceled: boolean;
-}
-
 export const sessionsMemory = {
-  /** A start is being written: the running session is not read meanwhile, nor while one ends. */
-  isStartPending: false,
   /** Raised by every load: only the latest may write the list. */
   loadGeneration: 0,
   /** What had been written to the database when the newest load began; null when that one failed. */
@@ -18,23 +11,21 @@ export const sessionsMemory = {
   hasLeftOut: false,
   /** Raised by every reset: work that began before belongs to another account. */
   resetCount: 0,
-  /** Raised by every saved form. */
-  savedEdits: 0,
   /** Raised by every explicit choice of a view. */
   viewModeEpoch: 0,
   /** For each read that still runs, what the user changed since it began, by session. */
   changesDuringReads: new Set<Map<string, Partial<Session>>>(),
-  /** What starts and ends have shown and not written yet, by session: newer than what a load reads. */
+  /** What starts and ends have shown and are still writing, by session: newer than what any read finds. */
   unwrittenChanges: new Map<string, Partial<Session>>(),
   /** Cancellations and their undoing, until a sync shows whether the server kept them. */
-  statusChangeIntents: new Map<string, StatusChangeIntent>(),
+  statusChangeIntents: new Map<string, { readonly requested: RequestedStatus }>(),
   endsInFlight: new Map<string, Promise<void>>(),
   thresholdSnapshots: new Map<string, unknown>(),
   /** The landed pulls that the last load without a running sync knew of. */
   pullsSeenByLoad: 0,
   /** The hidden sessions are to be counted once the running sync has ended. */
   isRecountOwed: false,
-  /** A sync has completed and they were not counted since. */
+  /** A sync has completed, and the hidden sessions were not counted since. */
   hasUncountedSync: false,
 };
 
@@ -42,7 +33,6 @@ export const sessionsMemory = {
 export function forgetSessions(): void {
   sessionsMemory.resetCount += 1;
   sessionsMemory.viewModeEpoch += 1;
-  sessionsMemory.isStartPending = false;
   sessionsMemory.isRecountOwed = false;
   sessionsMemory.hasUncountedSync = false;
   sessionsMemory.unwrittenChanges.clear();

@@ -91,12 +91,13 @@ function showStarted(store: SessionsStore, id: string, pressedAt: Date): () => v
   const guard = takeAccountGuard();
   const { inProgressSession: previous } = store.getState();
   const known = findSession(store, id);
-  if (known) {
-    const actualStartTime = pressedAt.toISOString();
-    const started = { status: 'in-progress', actualStartTime, assignmentStatus: 'InProgress' } as const;
-    sessionsMemory.unwrittenChanges.set(id, started);
-    changeSession(store, id, started, 'none');
-  }
+  const started = {
+    status: 'in-progress',
+    actualStartTime: pressedAt.toISOString(),
+    assignmentStatus: 'InProgress',
+  } as const;
+  sessionsMemory.unwrittenChanges.set(id, known ? started : {});
+  if (known) changeSession(store, id, started, 'none');
   store.setState({ inProgressSession: findSession(store, id) });
   return () => {
     if (!guard.isSameUser()) return;
@@ -110,7 +111,6 @@ function showStarted(store: SessionsStore, id: string, pressedAt: Date): () => v
 
 /** Null when the session can't start now. */
 async function write(id: string, pressedAt: Date, beforeWrite: () => void): Promise<Date | Failure | null> {
-  sessionsMemory.isStartPending = true;
   try {
     return await writeSessionStart(id, pressedAt, beforeWrite);
   } catch (error) {
@@ -118,7 +118,6 @@ async function write(id: string, pressedAt: Date, beforeWrite: () => void): Prom
     log.warn('startSession DB write failed:', error, isClosed ? BREADCRUMB_ONLY : {});
     return isClosed ? 'database-not-ready' : 'write-failed';
   } finally {
-    sessionsMemory.isStartPending = false;
     // The session may be ending already: that is still to be written.
     if (!sessionsMemory.endsInFlight.has(id)) sessionsMemory.unwrittenChanges.delete(id);
   }

@@ -77,7 +77,7 @@ async function writeRequestedStatus(
   try {
     await write();
   } finally {
-    sessionsMemory.statusChangeIntents.set(id, { requested, wantCanceled: requested === 'canceled' });
+    sessionsMemory.statusChangeIntents.set(id, { requested });
   }
 }
 
@@ -94,8 +94,8 @@ export async function checkStatusChangeIntents(store: SessionsStore): Promise<vo
       // Changed again, or another account's by now.
       if (intents.get(sessionId) !== intent) continue;
       intents.delete(sessionId);
-      const { requested, wantCanceled } = intent;
-      if (!actual || (actual === 'canceled') === wantCanceled) continue;
+      const { requested } = intent;
+      if (!actual || (actual === 'canceled') === (requested === 'canceled')) continue;
       log.warn('status change did not take effect', { sessionId, requested, actual });
       store.setState({
         rejectedStatusChanges: { ...store.getState().rejectedStatusChanges, [sessionId]: requested },
