@@ -30,6 +30,7 @@ export function runCarePlanCommand<T>(command: Command<T>): Promise<T> {
   return queueCommand('CarePlan', command);
 }
 
+/** Above the sync, sessions are written through `runSessionWrite`. */
 export function runEncounterServicesCommand<T>(command: Command<T>): Promise<T> {
   return queueCommand('EncounterServices', command);
 }

@@ -4,7 +4,6 @@ import { Alert } from 'react-native';
 import { getAccountKey } from '../../../ground/environment/environments';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import { ask } from '../../../ground/platform/ask';
-import { runEncounterServicesCommand } from '../../../ground/platform/commandGate';
 import {
   saveOtherIndividualsPresentObservation,
   saveSessionNarrativeObservation,
@@ -12,6 +11,7 @@ import {
 import { getAssignmentIdById, getAssignmentStatusForEncounter } from '../../../queries/sessions/sessions';
 import { isAccountRemoved, wipedSince } from '../../../services/accounts/records/accountMarks';
 import type { NoteResponses } from '../../../services/notes/fields/noteResponses';
+import { runSessionWrite } from '../../../services/sessions/runSessionWrite';
 import {
   isClosedAssignment,
   isSessionOpen,
@@ -109,7 +109,7 @@ async function runInTurn<T>(write: () => Promise<T>): Promise<T> {
     log.warn('session note save still waiting for the encounter command queue', context);
   }, SLOW_COMMAND_MS);
   try {
-    return await runEncounterServicesCommand(() => {
+    return await runSessionWrite(() => {
       clearTimeout(slow);
       return write();
     });
