@@ -11,6 +11,7 @@ import {
   isSessionOpen,
   isSessionRunning,
   resolveDisplayStatus,
+  WAITING_STATUSES,
 } from '../../services/sessions/status/sessionStatusRules';
 import { onlineValidationStatusService } from '../../services/sessions/validation/OnlineValidationStatusService';
 import { syncService } from '../../services/sync/syncService';
@@ -87,8 +88,7 @@ function readinessOf(session: Session): Readiness {
 
 function mayBecomeReady(session: Session): boolean {
   const status = resolveDisplayStatus(session);
-  const isWaiting = status === 'pending-validation' || status === 'validating';
-  return isSessionOpen(status) || (isWaiting && !session.validationStatus);
+  return isSessionOpen(status) || (WAITING_STATUSES.includes(status) && !session.validationStatus);
 }
 
 async function write(

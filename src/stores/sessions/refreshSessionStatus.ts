@@ -12,7 +12,9 @@ import {
 import { noteCompleteness, statusFromData } from '../../services/sessions/status/noteCompleteness';
 import { readStoredStatus, type StoredStatus } from '../../services/sessions/status/readStoredStatus';
 import { recordedNote } from '../../services/sessions/status/runStatusPipeline';
+import { WAITING_STATUSES } from '../../services/sessions/status/sessionStatusRules';
 import { onlineValidationStatusService } from '../../services/sessions/validation/OnlineValidationStatusService';
+import { isAwaitedStatus } from '../../services/sessions/validation/validationStatuses';
 import { syncService } from '../../services/sync/syncService';
 import type { SessionStatus } from '../../shared/sessions/sessionStatusTypes';
 import { useAuthStore } from '../auth/useAuthStore';
@@ -22,10 +24,7 @@ import type { Session, SessionsStore } from './SessionsState';
 import { findSession, patchSession, sessionsMemory } from './sessionsMemory';
 import { readStoredTimes } from './showStoredTimes';
 
-const WAITING_STATUSES: readonly SessionStatus[] = ['pending-validation', 'validating'];
 const TOUCHED_STATUSES: readonly SessionStatus[] = ['incomplete', 'ready-to-submit', 'in-progress'];
-/** The server has yet to decide. */
-const OPEN_VERDICTS: readonly (string | undefined)[] = ['Pending', 'Validating', 'Generating'];
 
 const log = logger.child('SessionsStore');
 
@@ -61,7 +60,7 @@ async function pollVerdict(id: string): Promise<boolean> {
 }
 
 function watchVerdict(id: string, { status, validationStatus }: StoredStatus): void {
-  const isOpen = WAITING_STATUSES.includes(status) && OPEN_VERDICTS.includes(validationStatus);
+  const isOpen = WAITING_STATUSES.includes(status) && isAwaitedStatus(validationStatus);
   if (isOpen && syncService.getIsOnline()) onlineValidationStatusService.enqueue(id);
 }
 
@@ -101,7 +100,7 @@ class StatusRefresh {
 
     // What the device knows is shown before the server is asked: its answer may take long.
     await this.showDerived(row);
-    const asksServer = !OPEN_VERDICTS.includes(row.validationStatus) && syncService.getIsOnline();
+    const asksServer = !isAwaitedStatus(row.validationStatus) && syncService.getIsOnline();
     const newer = asksServer && (await this.askServer()) ? await readStoredStatus(id) : null;
     if (newer?.isDecided) {
       watchVerdict(id, newer);

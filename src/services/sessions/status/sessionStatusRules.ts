@@ -14,7 +14,8 @@ export interface StatusFields {
   readonly assignmentStatus?: string | null;
 }
 
-const WAITING: readonly SessionStatus[] = ['pending-validation', 'validating'];
+/** The server has yet to decide on these. */
+export const WAITING_STATUSES: readonly SessionStatus[] = ['pending-validation', 'validating'];
 /** Nothing is left to do for these. */
 export const CLOSED_STATUSES: readonly SessionStatus[] = [
   'submitted',
@@ -28,18 +29,23 @@ const STARTED: readonly SessionStatus[] = [
   'incomplete',
   'ready-to-submit',
   'submitted',
-  ...WAITING,
+  ...WAITING_STATUSES,
 ];
 
 /** Stored while a session still can be ended; a row without a status tells of no end. */
 const UNENDED_ASSIGNMENT_STATUSES: readonly (string | null)[] = [null, 'Scheduled', 'InProgress'];
 
-const CLOSED_ASSIGNMENT_STATUSES: readonly string[] = ['Canceled', 'Submitted', 'Inactive', 'PendingDelete'];
+export const CLOSED_ASSIGNMENT_STATUSES: readonly string[] = [
+  'Canceled',
+  'Submitted',
+  'Inactive',
+  'PendingDelete',
+];
 
 /** A session that the server refused waits for nothing any more. */
 export function applyDeclinedOverride({ status, validationStatus }: StatusFields): SessionStatus {
   const isRefused =
-    validationStatus === 'Failed' && (status === 'ready-to-submit' || WAITING.includes(status));
+    validationStatus === 'Failed' && (status === 'ready-to-submit' || WAITING_STATUSES.includes(status));
   return isRefused ? 'declined' : status;
 }
 
@@ -51,10 +57,10 @@ export function resolveDisplayStatus(session: StatusFields): SessionStatus {
 }
 
 export const isAwaitingValidation = (status: SessionStatus, validationStatus: StoredOption): boolean =>
-  WAITING.includes(status) && !isValidationError(validationStatus);
+  WAITING_STATUSES.includes(status) && !isValidationError(validationStatus);
 
 export const isSessionOpen = (status: SessionStatus): boolean =>
-  !CLOSED_STATUSES.includes(status) && !WAITING.includes(status);
+  !CLOSED_STATUSES.includes(status) && !WAITING_STATUSES.includes(status);
 
 export const isSessionEditable = (status: SessionStatus, isOwner = true, readOnly = false): boolean =>
   !readOnly && isOwner && status !== 'validating' && !CLOSED_STATUSES.includes(status);
