@@ -71,10 +71,12 @@ export interface SessionListActions {
   fetchSessionsForPatient(patientId: string, date: Date, viewMode: SessionsViewMode): Promise<Session[]>;
   loadInProgressSession(options?: ReloadOptions): Promise<void>;
   setPinnedSessionId(id: string | null): void;
-  /** To be called when something beside the store has written them. Never rejects. */
+  /** To be called when something beside the store has written the times of a session. Never rejects. */
   showStoredTimes(id: string): Promise<void>;
   /** To be called when a note was saved. */
   setSessionNarrative(id: string, text: string, json?: string): void;
+  /** The one automatic sync of the notice about hidden sessions. */
+  autoSyncUnsyncedNotice(): void;
   /** The tabs stay up, without sessions, while another account is opened. */
   awaitOtherAccount(): void;
   reset(): void;
@@ -164,17 +166,11 @@ export interface SessionChangeActions {
   clearSessionActivityThresholdSnapshot(id: string): void;
 }
 
-export interface HiddenSessionActions {
-  /** The one automatic sync of the notice about hidden sessions. */
-  autoSyncUnsyncedNotice(): void;
-}
-
 export interface SessionsState
   extends SessionsFields,
     SessionListActions,
     SessionViewActions,
-    SessionChangeActions,
-    HiddenSessionActions {}
+    SessionChangeActions {}
 
 /** The store as its actions see it. */
 export interface SessionsStore {

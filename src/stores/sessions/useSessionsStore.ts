@@ -57,6 +57,7 @@ const createListActions = (store: SessionsStore): SessionListActions => ({
     // The length of the note may decide whether the session is complete.
     void refreshSessionStatus(store, id);
   },
+  autoSyncUnsyncedNotice: () => autoSyncUnsyncedNotice(store),
   awaitOtherAccount() {
     store.setState({
       sessions: [],
@@ -95,7 +96,6 @@ export const useSessionsStore = create<SessionsState>()((_set, _get, store) => (
   ...createListActions(store),
   ...createViewActions(store),
   ...createChangeActions(store),
-  autoSyncUnsyncedNotice: () => autoSyncUnsyncedNotice(store),
 }));
 
 /**

@@ -5,6 +5,7 @@ import { guardCurrentConnectionGeneration } from '../../../database/base/connect
 import { IN_ID_LIST, idList } from '../../../database/base/idList';
 import type { SqlRow } from '../../../database/base/types';
 import { databaseService } from '../../../database/databaseService';
+import { isSubmittedSessionSql } from '../../../database/repairs/observationRepairs';
 import { combineGuids } from '../../../ground/ids/ids';
 import { logger } from '../../../ground/logger/logger';
 import { holdsValueSql } from '../../../queries/clinicalSql';
@@ -22,6 +23,7 @@ import {
   insertEntry,
 } from '../../observations/persistence/summaryObservation';
 import { isRecordedDataInPart, readHistoryBounds } from '../../sync/backfill/historyBounds';
+import { markDroppedClinicalData } from '../../sync/status/droppedClinicalData';
 import type { PulledRowIds } from '../../sync/syncParts';
 import { findCollectedTargets, settleRates, settleSummaries } from '../ending/scoreCollectedTargets';
 import {
@@ -33,7 +35,6 @@ import {
   noteDeletedObservations,
   readPulledData,
 } from './pulledDataNotes';
-import { tellOfRemovedTargets } from './tellOfRemovedTargets';
 
 const ENDED = ['Incomplete', 'ReadytoSubmit'];
 const OPEN = ['Scheduled', 'InProgress', ...ENDED];
@@ -48,6 +49,21 @@ export async function notePulledSessionData({ table, ids, isGoing }: PulledRowId
   if (!isGoing && table === 'msemr_observationcomponent') await replaceSplitEntries(ids);
 }
 
+/**
+ * With a target that a colleague removes, what was recorded on it disappears from the session's lists. Whoever recorded it
+ * here hears of it: the colleague may not have known. To be called while the targets are still there.
+ */
+async function tellOfRemovedTargets(targetIds: readonly string[]): Promise<void> {
+  const recorded = await databaseService.executeSql(
+    `SELECT 1 FROM msemr_goal g JOIN msemr_observation o ON o.kvt_target_id = g.id
+     JOIN kvt_encounterassignment ea ON ea.id = o.kvt_encounterservice_id
+     WHERE g.id ${IN_ID_LIST} AND lower(o.kvt_performer_id) = lower(?) AND NOT COALESCE(${isSubmittedSessionSql('ea')}, 0)
+     LIMIT 1`,
+    [idList(targetIds), signedInUserId() ?? ''],
+  );
+  if (recorded.length > 0) await markDroppedClinicalData(false);
+}
+
 /** The pull is over: does what follows from the data that were noted. Never rejects. */
 export async function settlePulledSessionData(): Promise<void> {
   const userId = signedInUserId();
@@ -57,7 +73,8 @@ export async function settlePulledSessionData(): Promise<void> {
   try {
     // A write, even of nothing, has screens read their lists again.
     if (!(await hasPulledData())) return;
-    // From these nothing follows, and a download of history brings tens of thousands: recording would wait for them.
+    // From data of other sessions nothing follows, and a download of history brings tens of thousands of them: recording
+    // would wait.
     await dropNotesOfSessions(`NOT (${isOwnSessionSql(OPEN)})`, [userId]);
     const { observationIds, deletedRows, notes } = await readPulledData();
     if (notes.length === 0) return;

@@ -17,8 +17,7 @@ import { type LiveRead, readLiveStatuses } from './readLiveStatuses';
 import type { ServerStatus } from './SessionComparison';
 import { DECLINED_RECHECK_FIELDS, differingFields, SESSIONS } from './validationFields';
 import { isAwaitedStatus } from './validationStatuses';
-import { withoutLocalChanges } from './withoutLocalChanges';
-import { writeVerdictsUnlessQueued } from './writeVerdicts';
+import { withoutLocalChanges, writeVerdictsUnlessQueued } from './writeVerdicts';
 
 const RECHECK_EVERY_MS = 15 * 60_000;
 const MAX_SESSIONS = 20;

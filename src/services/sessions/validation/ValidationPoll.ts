@@ -10,8 +10,12 @@ import { MAX_FRUITLESS_POLLS, type PollHistory } from './PollHistory';
 import { type LiveRead, readLiveStatuses } from './readLiveStatuses';
 import type { ServerStatus } from './SessionComparison';
 import { isAwaitedStatus } from './validationStatuses';
-import { withoutLocalChanges } from './withoutLocalChanges';
-import { type LocalVerdict, readLocalVerdicts, writeVerdictsUnlessQueued } from './writeVerdicts';
+import {
+  type LocalVerdict,
+  readLocalVerdicts,
+  withoutLocalChanges,
+  writeVerdictsUnlessQueued,
+} from './writeVerdicts';
 
 const log = logger.child('OnlineValidationStatusService');
 

@@ -8,6 +8,7 @@ import { type SessionFields, updateEncounterAssignmentLocalOnly } from '../../..
 import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
 import { isUsableEtag } from '../../../shared/ids/entityTags';
 import { parseValidationStatus } from '../../../shared/text/optionLabels';
+import type { LiveRead } from './readLiveStatuses';
 import type { ServerStatus } from './SessionComparison';
 import { SESSIONS } from './validationFields';
 
@@ -33,6 +34,16 @@ export async function readLocalVerdicts(ids: readonly string[]): Promise<Map<str
     log.warn('[OVSS] _getLocalValidationStatuses failed — reclassifying next tick', error);
     return new Map();
   }
+}
+
+/** The verdicts on sessions that nobody changes here: a change that isn't pushed yet makes a verdict worthless. */
+export async function withoutLocalChanges({
+  statuses,
+  localChangeAtReadIds,
+}: LiveRead): Promise<ServerStatus[]> {
+  const ids = statuses.map(({ encounterServiceId }) => encounterServiceId);
+  const queued = await databaseService.getEncounterAssignmentIdsWithPendingSync(ids);
+  return statuses.filter(({ encounterServiceId: id }) => !queued.has(id) && !localChangeAtReadIds.has(id));
 }
 
 export async function writeVerdicts(statuses: readonly ServerStatus[], db?: SqlRunner): Promise<void> {
