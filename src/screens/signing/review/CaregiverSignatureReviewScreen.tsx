@@ -1,6 +1,5 @@
 // A caregiver reads a submitted note and signs it on the clinician's device.
 import { type RouteProp, useNavigation, useRoute } from '@react-navigation/native';
-import { useState } from 'react';
 import { Alert, Text } from 'react-native';
 import { useBusyHold } from '../../../components/hooks/useBusyHold';
 import { useIsOpen } from '../../../components/hooks/useIsOpen';
@@ -52,7 +51,6 @@ export function CaregiverSignatureReviewScreen() {
   const { encounterServiceId } = row;
   const { textSecondary } = usePalette();
   const { showToast } = useToast();
-  const [isSaved, setIsSaved] = useState(false);
   const isOpen = useIsOpen();
   const review = useSignatureReview({
     row,
@@ -71,7 +69,7 @@ export function CaregiverSignatureReviewScreen() {
     featureFlagService.isEnabled('enableSessionNoteSignatures'),
   );
   const isReady = document.status === 'ready';
-  useBusyHold(isSigned && !isSaved);
+  useBusyHold(isSigned);
 
   const { isSaving, run } = useSignatureSave({
     log,
@@ -98,7 +96,6 @@ export function CaregiverSignatureReviewScreen() {
       });
       signature.forget();
       signers.releasePick();
-      setIsSaved(true);
       audit.recorded(capture);
       removeRequest(encounterServiceId);
       showToast({ message: `${TITLE} saved`, variant: 'success' });

@@ -69,6 +69,7 @@ const log = logger.child('SignAndSubmitSessionScreen');
 export function useSessionSubmit(options: SessionSubmitOptions) {
   const { showToast } = useToast();
   const [isSubmitting, setIsSubmitting] = useState(false);
+  /** A session that is submitted by then may still lack the signatures that were drawn here. */
   const [hasTried, setHasTried] = useState(false);
   const isRunning = useRef(false);
   /** Stays so when the signatures could not be stored: the next attempt is about them alone. */

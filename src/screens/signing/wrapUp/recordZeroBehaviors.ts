@@ -108,7 +108,7 @@ function entriesOf(row: ZeroBehaviorRow): number {
   return entry === 'episode' || entry === 'period' ? 1 : row.value;
 }
 
-/** A colleague's counts are a part of what happened; a time or a rate of theirs is another one. */
+/** What a colleague has counted is a part of this count; a colleague's time or rate stands beside this one. */
 async function countMissing(
   sessionId: string,
   row: ZeroBehaviorRow,

@@ -110,7 +110,7 @@ export function useZeroBehaviors(
       setIsSaving(false);
     }
   };
-  // They stay while the list is read again: somebody may be turning a picker.
+  // The rows stay while the list is read again: somebody may be turning a picker.
   const isShown = rows !== null && rows.length > 0 && (isSaving || !list.isUnavailable);
   return {
     rows: isShown ? rows : null,
