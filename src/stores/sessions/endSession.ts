@@ -69,7 +69,7 @@ function showEnded(store: SessionsStore, id: string, endedAt: Date): void {
     assignmentStatus: 'Incomplete',
   };
   sessionsMemory.unwrittenChanges.set(id, change);
-  changeSession(store, id, change, 'none');
+  changeSession(store, id, change);
   store.setState({ inProgressSession: null });
 }
 
@@ -81,7 +81,7 @@ async function end(
   endedAt: Date,
 ): Promise<boolean> {
   let { connectionGeneration } = databaseService;
-  const change = (fields: Partial<Session>) => changeSession(store, id, fields, 'none');
+  const change = (fields: Partial<Session>) => changeSession(store, id, fields);
   try {
     const request: EndObservationsRequest = {
       encounterServiceId: id,

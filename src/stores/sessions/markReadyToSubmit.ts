@@ -67,7 +67,7 @@ function showReady(
     validationStatus,
     status: presentReadyToSubmitStatus(status, validationStatus),
   };
-  changeSession(store, id, change, 'mirror');
+  changeSession(store, id, change);
 }
 
 const isNotEnded = ({ assignmentStatus }: Session): boolean =>

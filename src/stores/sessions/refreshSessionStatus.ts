@@ -203,7 +203,7 @@ class StatusRefresh {
     const session = this.shown();
     const fields = Object.keys(change) as (keyof Session)[];
     if (session && fields.some((field) => session[field] !== change[field])) {
-      patchSession(this.store, this.id, change, 'mirror');
+      patchSession(this.store, this.id, change);
     }
   }
 }

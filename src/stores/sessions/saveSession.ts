@@ -39,7 +39,7 @@ export async function submitSession(store: SessionsStore, id: string, isOnline =
     void store.getState().loadSessions();
     throw error;
   }
-  changeSession(store, id, { status: 'submitted', validationStatus: 'Passed' }, 'clearIfMatch');
+  changeSession(store, id, { status: 'submitted', validationStatus: 'Passed' });
 }
 
 /** The place of a visit may still be looked for, and then move its times: nobody submits others than those shown. */

@@ -1,5 +1,6 @@
 // What the actions of the sessions store share and screens never see, and the ways in which they change one session.
 import { getWriteCount } from '../../database/base/appDataWriteEpoch';
+import { CLOSED_STATUSES } from '../../services/sessions/status/sessionStatusRules';
 import type { RequestedStatus, Session, SessionsFields, SessionsStore } from './SessionsState';
 
 export const sessionsMemory = {
@@ -47,46 +48,34 @@ export const isLoadDue = (store: SessionsStore): boolean =>
   sessionsMemory.hasLeftOut ||
   store.getState().unsyncedSessionCount > 0;
 
-/** What happens to the running session when it is the changed one. */
-export type InProgressRule = 'mirror' | 'clearIfMatch' | 'none';
-
 export function findSession(store: SessionsStore, id: string): Session | null {
   const { sessions, inProgressSession, unlistedSessions } = store.getState();
   const listed = sessions.find((session) => session.id === id);
   return listed ?? (inProgressSession?.id === id ? inProgressSession : (unlistedSessions[id] ?? null));
 }
 
-/** For what was read: a load that runs may know better. */
-export function patchSession(
-  store: SessionsStore,
-  id: string,
-  change: Partial<Session>,
-  rule: InProgressRule,
-): void {
+/** For what was read: a load that still runs may know better. */
+export function patchSession(store: SessionsStore, id: string, change: Partial<Session>): void {
   const { sessions, inProgressSession, unlistedSessions } = store.getState();
   const patch: Partial<SessionsFields> = {};
   if (sessions.some((session) => session.id === id)) {
     patch.sessions = sessions.map((session) => (session.id === id ? { ...session, ...change } : session));
   }
-  if (inProgressSession?.id === id && rule !== 'none') {
-    patch.inProgressSession = rule === 'mirror' ? { ...inProgressSession, ...change } : null;
+  if (inProgressSession?.id === id) {
+    const runsOn = !change.status || !CLOSED_STATUSES.includes(change.status);
+    patch.inProgressSession = runsOn ? { ...inProgressSession, ...change } : null;
   }
   const unlisted = unlistedSessions[id];
   if (unlisted) patch.unlistedSessions = { ...unlistedSessions, [id]: { ...unlisted, ...change } };
   if (Object.keys(patch).length > 0) store.setState(patch);
 }
 
-/** For what the user did: it also wins over the answers of loads that began before. */
-export function changeSession(
-  store: SessionsStore,
-  id: string,
-  change: Partial<Session>,
-  rule: InProgressRule,
-): void {
+/** For what the user did: it also wins over whatever reads find that began before. */
+export function changeSession(store: SessionsStore, id: string, change: Partial<Session>): void {
   for (const changes of sessionsMemory.changesDuringReads) {
     changes.set(id, { ...changes.get(id), ...change });
   }
   const unwritten = sessionsMemory.unwrittenChanges.get(id);
   if (unwritten) sessionsMemory.unwrittenChanges.set(id, { ...unwritten, ...change });
-  patchSession(store, id, change, rule);
+  patchSession(store, id, change);
 }

@@ -13,7 +13,7 @@ const log = logger.child('SessionsStore');
 export async function showStoredTimes(store: SessionsStore, id: string): Promise<void> {
   const guard = takeAccountGuard();
   const times = await readStoredTimes(id);
-  if (times && guard.holds()) changeSession(store, id, times, 'mirror');
+  if (times && guard.holds()) changeSession(store, id, times);
 }
 
 /** Null when the session isn't there or can't be read. */

@@ -97,13 +97,13 @@ function showStarted(store: SessionsStore, id: string, pressedAt: Date): () => v
     assignmentStatus: 'InProgress',
   } as const;
   sessionsMemory.unwrittenChanges.set(id, known ? started : {});
-  if (known) changeSession(store, id, started, 'none');
+  if (known) changeSession(store, id, started);
   store.setState({ inProgressSession: findSession(store, id) });
   return () => {
     if (!guard.isSameUser()) return;
     if (known) {
       const { status, actualStartTime, assignmentStatus } = known;
-      changeSession(store, id, { status, actualStartTime, assignmentStatus }, 'none');
+      changeSession(store, id, { status, actualStartTime, assignmentStatus });
     }
     store.setState({ inProgressSession: previous });
   };

@@ -31,7 +31,7 @@ export function cancelSession(store: SessionsStore, id: string, reason: string):
   preferencesStorage.remove(clinicalFlowKey(id));
   clearRejectedStatusChange(store, id);
   const change = { status: 'canceled', assignmentStatus: 'Canceled', cancellationReason: reason } as const;
-  changeSession(store, id, change, 'clearIfMatch');
+  changeSession(store, id, change);
   void pauseStopwatches(id);
   runTrackedSessionWrite('cancelSession', async () => {
     const fields = { statuscode: 'Canceled', kvt_cancellationreason: reason };
@@ -52,7 +52,7 @@ export function rescheduleSession(store: SessionsStore, id: string): void {
     cancellationReason: undefined,
     ...(isHeld && { validationStatus: 'Pending' }),
   } as const;
-  changeSession(store, id, change, 'none');
+  changeSession(store, id, change);
   runTrackedSessionWrite('rescheduleSession', async () => {
     await writeRequestedStatus(id, 'scheduled', () => writeStatusChange(id, rescheduledFields, beforeWrite));
     // The session may run on this device again.

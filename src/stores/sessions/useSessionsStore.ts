@@ -53,7 +53,7 @@ const createListActions = (store: SessionsStore): SessionListActions => ({
   showStoredTimes: (id) => showStoredTimes(store, id),
   setPinnedSessionId: (pinnedSessionId) => store.setState({ pinnedSessionId }),
   setSessionNarrative(id, narrativeText, narrativeJson) {
-    changeSession(store, id, { narrativeText, narrativeJson }, 'mirror');
+    changeSession(store, id, { narrativeText, narrativeJson });
     // The length of the note may decide whether the session is complete.
     void refreshSessionStatus(store, id);
   },
