@@ -4,7 +4,7 @@ import { databaseService } from '../../../database/databaseService';
 import { getAccountKey } from '../../../ground/environment/environments';
 import { clearParkedPendingCount } from '../../accounts/records/parkedPendingCounts';
 import { SlotIdentityMismatchError } from '../../auth/identity/identityErrors';
-import { kickSyncConflictUploads } from '../conflict/syncConflictUploads';
+import { kickSyncConflictUploads } from '../conflictReports/syncConflictUploads';
 import { syncParts } from '../syncParts';
 import type { SchedulerState } from './SchedulerState';
 

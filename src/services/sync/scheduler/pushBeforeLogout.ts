@@ -7,7 +7,7 @@ import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
 import { settleWithin } from '../../../shared/time/waiting';
 import { authFailureLogTags } from '../../http/requestErrors';
-import { drainSyncConflictUploads } from '../conflict/syncConflictUploads';
+import { drainSyncConflictUploads } from '../conflictReports/syncConflictUploads';
 import { countUnsyncedWork } from '../countUnsyncedWork';
 import { loadSyncEngine } from '../loadSyncEngine';
 import { retryHeldChangesNow } from '../push/order/pushLanes';

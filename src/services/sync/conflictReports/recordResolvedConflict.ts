@@ -4,9 +4,9 @@
 import { databaseService } from '../../../database/databaseService';
 import { logger } from '../../../ground/logger/logger';
 import { getInstallationId } from '../../accounts/records/deviceIdentity';
+import type { ValueEquals } from '../conflict/compareValues';
+import type { PropertyConflict } from '../conflict/PropertyConflict';
 import type { BeforeWriteCheck } from '../syncParts';
-import type { ValueEquals } from './compareValues';
-import type { PropertyConflict } from './PropertyConflict';
 import { type SyncConflictItem, syncConflictRowFits } from './syncConflictRowFits';
 
 interface ConflictEntry {

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { openPushWindow, type PushWindow } from '../../../../tests/support/pushWindow';
 import { serveTests } from '../../../../tests/support/serveTests';
-import { PropertyConflict } from './PropertyConflict';
+import { PropertyConflict } from '../conflict/PropertyConflict';
 
 const PATH = '/api/v1/pull/sync-conflicts';
 

@@ -4,8 +4,8 @@ import type { SqlRow } from '../../../database/base/types';
 import { analyticsService } from '../../../ground/analytics/analyticsService';
 import { logger } from '../../../ground/logger/logger';
 import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
+import type { Merge } from '../conflict/Merge';
 import { type ConflictFlagsSource, conflictOutcomeTelemetry } from '../status/conflictOutcomeTelemetry';
-import type { Merge } from './Merge';
 import { recordResolvedConflict } from './recordResolvedConflict';
 
 const FLAGS_SOURCE_TAGS: Readonly<Record<ConflictFlagsSource, string>> = {
