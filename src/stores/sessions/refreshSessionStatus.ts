@@ -9,9 +9,8 @@ import {
   presentReadyToSubmitStatus,
   ROW_DECIDED_STATUSES,
 } from '../../services/sessions/status/deriveSessionStatus';
-import { noteCompleteness, statusFromData } from '../../services/sessions/status/noteCompleteness';
 import { readStoredStatus, type StoredStatus } from '../../services/sessions/status/readStoredStatus';
-import { recordedNote } from '../../services/sessions/status/runStatusPipeline';
+import { recordedNote, runStatusPipeline } from '../../services/sessions/status/runStatusPipeline';
 import { WAITING_STATUSES } from '../../services/sessions/status/sessionStatusRules';
 import { onlineValidationStatusService } from '../../services/sessions/validation/OnlineValidationStatusService';
 import { isAwaitedStatus } from '../../services/sessions/validation/validationStatuses';
@@ -23,8 +22,6 @@ import { requestValidation } from './requestValidation';
 import type { Session, SessionsStore } from './SessionsState';
 import { findSession, patchSession, sessionsMemory } from './sessionsMemory';
 import { readStoredTimes } from './showStoredTimes';
-
-const TOUCHED_STATUSES: readonly SessionStatus[] = ['incomplete', 'ready-to-submit', 'in-progress'];
 
 const log = logger.child('SessionsStore');
 
@@ -161,24 +158,15 @@ class StatusRefresh {
   // --- Derived from the data ----------------------------------------------------------------------
 
   private async showDerived(row: StoredStatus): Promise<void> {
-    const { id } = this;
     const shown = this.shown();
     if (!shown || !isOpenToData(shown.status)) return;
-    const data = (await getObservationDataForEncounters([id])).get(id);
-    const session = this.shown();
-    if (!session) return;
-    const isTouched = TOUCHED_STATUSES.includes(row.status);
-    const derived = session.serviceChainGap
-      ? { status: row.status, reason: session.incompleteReason }
-      : statusFromData(session.startDate, noteCompleteness(session.class, data), isTouched);
-    const status = presentReadyToSubmitStatus(derived.status, row.validationStatus);
-    this.patch({
-      status,
-      assignmentStatus: row.assignmentStatus,
-      validationStatus: row.validationStatus,
-      incompleteReason: status === 'incomplete' ? derived.reason : undefined,
-      ...recordedNote(data),
-    });
+    const { assignmentStatus, validationStatus } = row;
+    const ofRow = presentReadyToSubmitStatus(row.status, validationStatus);
+    const session: Session = { ...shown, assignmentStatus, validationStatus, status: ofRow };
+    await runStatusPipeline([session]);
+    const { status, incompleteReason, narrativeText, narrativeJson } = session;
+    const note = { narrativeText, narrativeJson };
+    this.patch({ status, assignmentStatus, validationStatus, incompleteReason, ...note });
   }
 
   private async sendToValidation(row: StoredStatus): Promise<void> {
