@@ -29,7 +29,7 @@ const SPAN_ERROR = 2;
 
 const log = logger.child('SessionsStore');
 
-/** Sessions of the period stay, without an error. Those of another one go: its days would look free. */
+/** Sessions of the shown period stay, without an error. Those of another period go: the error shows in their place. */
 export function showFailure(store: SessionsStore): void {
   sessionsMemory.writesSeenByLoad = null;
   const { start, end } = shownRange(store);

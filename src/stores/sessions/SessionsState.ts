@@ -25,7 +25,7 @@ export interface SessionsFields {
   sessions: Session[];
   /** Runs on this device. */
   inProgressSession: Session | null;
-  /** Sessions of other periods that screens show, by id. Every action knows them as those of the list. */
+  /** Sessions of other periods that screens show, by id. Actions change them as they change those of the list. */
   unlistedSessions: Readonly<Record<string, Session>>;
   /** Stays in `sessions` whatever the filters say: the one that a screen shows. */
   pinnedSessionId: string | null;

@@ -97,7 +97,7 @@ async function end(
         change({ validationStatus, status });
       },
     };
-    // It may run twice: it then ends at the same time.
+    // The end may be written twice: with the same time then.
     const result = await againOnceReopened(getAccountKey(), () => {
       connectionGeneration = databaseService.connectionGeneration;
       return EndObservationsService.endObservations(request);
@@ -120,18 +120,18 @@ async function end(
     return true;
   } catch (error) {
     log.warn('endSession failed:', error);
-    // The account was left meanwhile: another one may hold the same session.
+    // The account was left meanwhile: the next one may hold the same session.
     if (databaseService.connectionGeneration !== connectionGeneration) return true;
     const hasEnded = await leaveProgress(id);
     if (!hasEnded) postSyncNotice(STILL_RUNNING_TEXT);
-    // It may have been canceled or submitted meanwhile: then it is not incomplete.
+    // The session may have been canceled or submitted meanwhile: then it is not incomplete.
     sessionsMemory.unwrittenChanges.delete(id);
     void store.getState().loadSessions();
     return hasEnded;
   }
 }
 
-/** The end of a session without its final data: they can still be completed. False when not even that is stored. */
+/** Ends a session whose last data were not written: they can still be completed. False when not even that is stored. */
 async function leaveProgress(id: string): Promise<boolean> {
   let hasLeft = false;
   try {

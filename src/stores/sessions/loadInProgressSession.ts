@@ -36,7 +36,7 @@ async function read(store: SessionsStore): Promise<void> {
   const guard = takeAccountGuard();
   const known = store.getState().inProgressSession;
   const show = (session: Session | null) => {
-    // Another one was started, or this one ended, since this read began.
+    // Another session was started, or this one ended, since the read began.
     const isOvertaken = store.getState().inProgressSession?.id !== known?.id;
     if (!isOvertaken && guard.isSameUser()) store.setState({ inProgressSession: session });
   };

@@ -48,7 +48,7 @@ function mark(store: SessionsStore, session: Session): void {
     try {
       await write(store, session, readiness, beforeWrite);
     } catch (error) {
-      // Nobody should take it for one that can be submitted.
+      // Nobody should take the session for one that can be submitted.
       void store.getState().loadSessions();
       throw error;
     }

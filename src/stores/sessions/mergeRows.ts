@@ -5,7 +5,7 @@ import { hasSessionEnded } from '../../services/sessions/status/sessionStatusRul
 import { sortByText } from '../../shared/text/sortByText';
 import type { ListedSession, ListedStudent, Session, SessionsFields } from './SessionsState';
 
-/** While these are as they were, a status that was derived from the session's data still holds. */
+/** While these fields of a session are as they were, the status that was derived from its data still holds. */
 const DECIDING_FIELDS = ['baseStatus', 'startDate', 'class', 'assignmentStatus', 'validationStatus'] as const;
 
 export function mergeRows(

@@ -124,7 +124,7 @@ class StatusRefresh {
     return hasChanged;
   }
 
-  /** With a verdict the device also takes over what the server changed of the session: nobody signs other times than these. */
+  /** With a verdict the device also takes over times that the server has changed: nobody signs others than the stored ones. */
   private async showTimes(): Promise<void> {
     const times = await readStoredTimes(this.id);
     // A start or an end may be shown already and not be written yet.

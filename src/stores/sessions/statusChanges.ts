@@ -57,7 +57,7 @@ export function rescheduleSession(store: SessionsStore, id: string): void {
     await writeRequestedStatus(id, 'scheduled', () => writeStatusChange(id, rescheduledFields, beforeWrite));
     // The session may run on this device again.
     await databaseService.deleteLocalVariable(sessionLeftHereKey(id));
-    // It may be starting already.
+    // The session may be starting already.
     if (!sessionsMemory.unwrittenChanges.has(id)) await showStoredTimes(store, id);
   });
 }
@@ -68,7 +68,7 @@ async function rescheduledFields(session: EncounterAssignment): Promise<SessionF
   return { statuscode: 'Scheduled', kvt_cancellationreason: null, ...planned };
 }
 
-/** The screen has told the user that it is done: a write that fails has to come to light as a refused one does. */
+/** The screen has shown the change as done: a write that fails has to come to light as a refused one does. */
 async function writeRequestedStatus(
   id: string,
   requested: RequestedStatus,
@@ -81,7 +81,7 @@ async function writeRequestedStatus(
   }
 }
 
-/** To be called after a sync. Changes that it has not sent are checked after the next one. Never rejects. */
+/** To be called after a sync. Changes that the sync has not sent are checked after the next one. Never rejects. */
 export async function checkStatusChangeIntents(store: SessionsStore): Promise<void> {
   const { statusChangeIntents: intents } = sessionsMemory;
   const made = [...intents];

@@ -1,6 +1,6 @@
 // Reads a session from the server right before its submit, so that nobody signs times that another device has changed
-// meanwhile, or submits what another one has submitted or the organisation has taken back. What was changed here and not sent
-// yet stays.
+// meanwhile, or submits what was submitted elsewhere or taken back by the organisation. What was changed here and not sent yet
+// stays.
 import { guardCurrentConnectionGeneration } from '../../../database/base/connectionGeneration';
 import type { SqlValue } from '../../../database/base/types';
 import { databaseService } from '../../../database/databaseService';
@@ -118,7 +118,7 @@ async function applyRemoteSession(
     const changedFields: string[] = [];
     for (const { column, label } of TIMING_FIELDS) {
       const value = storedValue(remote[column]);
-      // Every session has its times: an answer without one doesn't take the local one away.
+      // Every session has its times: an answer without a time doesn't take the local one away.
       if (value === null || isQueued(column) || isSameValue(value, local[column] ?? null)) continue;
       values[column] = value;
       changedFields.push(label);

@@ -79,7 +79,7 @@ export async function readPulledData(): Promise<PulledData> {
   };
 }
 
-/** What was noted anew since they were read stays. */
+/** An observation that was noted anew since the notes were read stays noted. */
 export async function dropNotes(notes: readonly Note[]): Promise<void> {
   await databaseService.executeSql(
     `DELETE FROM AppLocalVariable WHERE variable_name ${IN_ID_LIST} AND variable_value ${IN_ID_LIST}`,

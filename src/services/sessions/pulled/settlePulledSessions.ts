@@ -25,7 +25,7 @@ export async function settlePulledSessions(
   for (const row of rows) {
     const session = readPulledSession(row);
     const isTracked = idsEqual(session.id, trackedSessionId);
-    // It may have been given to a colleague, who has ended it.
+    // The session may have been given to a colleague, who has ended it.
     const isRunning = running !== null && idsEqual(session.id, running);
     const isOwn = idsEqual(session.practitionerId, userId);
     if (!(isRunning || isTracked || isOwn)) continue;
@@ -35,7 +35,7 @@ export async function settlePulledSessions(
       if (session.status === 'Scheduled') {
         await variables.deleteLocalVariable(sessionLeftHereKey(session.id));
       } else if (hasStoppedRunning(session, isTracked)) {
-        // One that was canceled may be brought back.
+        // A canceled session may be brought back.
         void (session.status === 'Canceled' ? pauseStopwatches : tellOfUnsavedTimings)(session.id);
         if (isRunning) await variables.clearInProgressSessionId(running);
       }

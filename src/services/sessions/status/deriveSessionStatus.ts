@@ -8,7 +8,7 @@ import {
   toAssignmentStatusName,
 } from '../../../shared/text/optionLabels';
 
-/** The session's data don't change these. */
+/** A session's data don't change these statuses. */
 export const ROW_DECIDED_STATUSES: readonly SessionStatus[] = [
   'in-progress',
   'declined',

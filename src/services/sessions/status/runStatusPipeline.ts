@@ -24,7 +24,7 @@ const PIPELINE_KEPT_STATUSES: readonly SessionStatus[] = [
 ];
 
 export interface StatusPipelineOptions {
-  /** For lists that show no notes: then only those are read on which a status depends, and none is handed on. */
+  /** For lists that show no notes: only the notes on which a status depends are read, and none is handed on. */
   readonly statusesOnly?: boolean;
 }
 

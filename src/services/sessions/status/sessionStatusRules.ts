@@ -14,9 +14,9 @@ export interface StatusFields {
   readonly assignmentStatus?: string | null;
 }
 
-/** The server has yet to decide on these. */
+/** The server has yet to decide on such sessions. */
 export const WAITING_STATUSES: readonly SessionStatus[] = ['pending-validation', 'validating'];
-/** Nothing is left to do for these. */
+/** Nothing is left to do for such sessions. */
 export const CLOSED_STATUSES: readonly SessionStatus[] = [
   'submitted',
   'canceled',
@@ -70,7 +70,7 @@ export const isColleaguesSession = (
   userId: string | null,
 ): boolean => Boolean(practitionerId && userId) && !idsEqual(practitionerId, userId);
 
-/** One that runs on this device is one's own until it ends, whoever it was given to meanwhile. */
+/** A session that runs on this device is one's own until it ends, whoever it was given to meanwhile. */
 export const isSessionOwner = (
   { status, practitionerId }: { readonly status: SessionStatus; readonly practitionerId?: string },
   userId: string | null,

@@ -21,7 +21,7 @@ const SERVICE_KIND_BY_TYPE: Readonly<Record<string, ServiceKind>> = {
   NonBillable: 'nonBillable',
 };
 
-/** Only these need recorded data to be complete. */
+/** Only sessions of these kinds need recorded data to be complete. */
 export const DIRECT_TREATMENT_KINDS: readonly string[] = ['directTreatment', 'directTreatmentByBCBA'];
 
 /** A service type without a kind is given back as it is. */

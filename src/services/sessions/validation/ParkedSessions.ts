@@ -1,5 +1,5 @@
-// Sessions that got no usable verdict however often the server was asked. They are left alone for a day, also after a
-// restart. One list serves the whole device.
+// Sessions that got no usable verdict however often the server was asked. Such sessions are left alone for a day, also
+// after a restart. One list serves the whole device.
 import { logger } from '../../../ground/logger/logger';
 import { deviceStorage } from '../../../ground/storage/deviceStorage';
 

@@ -44,7 +44,7 @@ export async function readLocalRows(table: string, ids: Iterable<string>): Promi
   }
 }
 
-/** Waits for writes that are under way, so that they are part of it. */
+/** Waits for writes that are under way, so that the snapshot holds them. */
 export function takeLocalSnapshot(table: string, ids: readonly string[]): Promise<LocalSnapshot> {
   return databaseService.readUnderWriteLock(async () => ({
     rows: await readLocalRows(table, ids),

@@ -29,7 +29,7 @@ const DIGITS = /^\d+$/;
 /** All of a session that a push sends. */
 export const ASSIGNMENT_READ_FIELDS = fieldsOf(SESSIONS);
 
-/** No version of an encounter is taken over: of its later columns only those count that a verdict is about. */
+/** An encounter never takes over the server's version. So, of the columns that it got later, only judged ones count. */
 export const ENCOUNTER_READ_FIELDS = fieldsOf(ENCOUNTERS).filter(
   ({ column, rules }) => column !== 'statecode' && (rules.since === undefined || rules.judged),
 );
@@ -65,10 +65,10 @@ export const FOLLOWED_FIELDS = ASSIGNMENT_READ_FIELDS.filter(
     !columnsDecidedWith(SESSIONS, 'statuscode').includes(field.column),
 );
 
-/** While one of them waits to be pushed, the server's verdict is not about this row. */
+/** While one of these columns waits to be pushed, the server's verdict is not about this row. */
 export const VERDICT_COLUMNS: readonly string[] = ['kvt_validationstatus', 'statuscode'];
 
-/** Those that the server knows: some only the platform takes and tells. */
+/** Those of the fields that the server can be asked for: some only the platform knows. */
 export const askedOf = (fields: readonly ComparedField[]): readonly ComparedField[] =>
   brevanPushOrgIdIfEnabled() === null ? fields.filter((field) => !isForPlatform(field)) : fields;
 
