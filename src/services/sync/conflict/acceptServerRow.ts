@@ -55,7 +55,7 @@ export async function acceptServerRow(
     return false;
   }
   if (write.outcome === 'rowTaken') return 'ROW_TAKEN';
-  if (write.outcome === 'rowGone') return false;
+  if (write.outcome === 'notWritten') return false;
   if (write.outcome === 'settledMeanwhile') {
     log.info(`[sync] version conflict: ${table}/${recordId} was settled by a later push — nothing to accept`);
     return true;

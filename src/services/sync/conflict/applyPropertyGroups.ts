@@ -3,7 +3,7 @@
 
 import { optionSetLabelForConflict } from './optionSetLabels';
 import type { PropertyConflict } from './PropertyConflict';
-import { MEASURED_TIMES, type PropertyGroupsProvider, propertyGroupsProvider } from './propertyGroups';
+import { MEASURED_TIMES, propertyGroupsOf } from './propertyGroups';
 
 type Side = 'local' | 'remote';
 type Decision = Side | { customValue: string };
@@ -16,12 +16,8 @@ const LOCAL_STATUS_WINS_OVER: Readonly<Record<string, readonly string[]>> = {
   Canceled: ['Scheduled', 'ReadytoSubmit', 'Incomplete'],
 };
 
-export function applyPropertyGroups(
-  table: string,
-  conflicts: readonly PropertyConflict[],
-  provider: PropertyGroupsProvider = propertyGroupsProvider,
-): void {
-  const groups = provider.getPropertyGroupsInfo().propertyGroups[table] ?? [];
+export function applyPropertyGroups(table: string, conflicts: readonly PropertyConflict[]): void {
+  const groups = propertyGroupsOf(table);
   const open = conflicts.filter((conflict) => !conflict.handled);
   const isIn = (names: readonly string[]) => (conflict: PropertyConflict) =>
     names.includes(conflict.propertyName.toLowerCase());

@@ -14,9 +14,9 @@ import type { RowAttempt } from '../push/rows/RowAttempt';
 import { rebaseFor } from '../push/rows/rebaseFor';
 import { changedColumnsOf, dirtyColumnsOf } from '../push/rows/rowChanges';
 import { conflictOutcomeTelemetry } from '../status/conflictOutcomeTelemetry';
+import { applyPropertyGroups } from './applyPropertyGroups';
 import { collectPropertyConflicts } from './collectPropertyConflicts';
 import { hasAllComparableColumns, hasComparableColumn, type ValueEquals } from './compareValues';
-import { propertyGroupsConflictHandler } from './conflictHandlers';
 import { isKeptWithoutBase } from './isKeptWithoutBase';
 import { serverRowToLocal } from './localForm';
 import { localFormEquals } from './localFormEquals';
@@ -160,27 +160,14 @@ async function settleWithoutPush({
 async function resolveAndSend(merge: Merge, mergedValues: SqlRow): Promise<MergeResult> {
   const { attempt, serverItem, localValues, conflicts } = merge;
   const { tableName: table, recordId } = attempt.change;
-  const writes: (MergedWrite | 'failed')[] = [];
-  try {
-    await propertyGroupsConflictHandler.handleUpdateError({
-      tableName: table,
-      propertyConflicts: conflicts,
-      mergeAndUpdateOperationAsync: async () => {
-        writes.push(await writeResolution(merge));
-      },
-    });
-  } catch (error) {
-    if (error instanceof SyncCancelledError) throw error;
-    log.warn(`[sync] property-groups handler threw for ${table}/${recordId}:`, error);
-    return null;
-  }
-  const [write = 'failed'] = writes;
+  applyPropertyGroups(table, conflicts);
+  const write = await writeResolution(merge);
   reportMerge(merge);
-  if (write !== 'failed' && write.outcome === 'written') {
+  if (write.outcome === 'written') {
     Object.assign(mergedValues, write.savedMeanwhile, write.written);
     await recordMerge(merge, write.written);
   }
-  if (write !== 'failed' && write.outcome === 'rowTaken') return 'ROW_TAKEN';
+  if (write.outcome === 'rowTaken') return 'ROW_TAKEN';
   const version = versionOf(serverItem);
   if (version === null) {
     log.info(
@@ -188,7 +175,7 @@ async function resolveAndSend(merge: Merge, mergedValues: SqlRow): Promise<Merge
     );
     return null;
   }
-  if (write === 'failed' || write.outcome === 'rowGone') return false;
+  if (write.outcome === 'notWritten') return false;
   if (write.outcome === 'settledMeanwhile') {
     log.info(
       `[sync] property-groups conflict: ${table}/${recordId} was settled by a later push — nothing to resolve`,
@@ -210,12 +197,7 @@ async function resolveAndSend(merge: Merge, mergedValues: SqlRow): Promise<Merge
   return sendMerged(merge, { ...localValues, ...mergedValues }, version);
 }
 
-async function writeResolution({
-  attempt,
-  serverItem,
-  localValues,
-  conflicts,
-}: Merge): Promise<MergedWrite | 'failed'> {
+async function writeResolution({ attempt, serverItem, localValues, conflicts }: Merge): Promise<MergedWrite> {
   const { tableName: table, recordId } = attempt.change;
   const columnMap = await getColumnMap(table);
   if (columnMap.size === 0) {
@@ -242,7 +224,7 @@ async function writeResolution({
   } catch (error) {
     if (error instanceof SyncCancelledError) throw error;
     log.warn(`[sync] property-groups merge DB write failed for ${table}/${recordId}:`, errorMessage(error));
-    return 'failed';
+    return { outcome: 'notWritten' };
   }
 }
 

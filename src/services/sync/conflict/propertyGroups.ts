@@ -2,24 +2,16 @@
 
 import { byTable, type ColumnName } from '../../../database/tables/schema/TABLES';
 
-export interface PropertyGroup {
+interface PropertyGroup {
   groupName: string;
   propertyNames: readonly string[];
 }
 
-export interface PropertyGroupsProvider {
-  getPropertyGroupsInfo(): { propertyGroups: Readonly<Record<string, readonly PropertyGroup[]>> };
-}
-
-export const PROPERTY_GROUPS: Readonly<Record<string, readonly PropertyGroup[]>> = byTable(
+const PROPERTY_GROUPS: Readonly<Record<string, readonly PropertyGroup[]>> = byTable(
   ({ conflictGroups }) =>
     conflictGroups &&
     Object.entries(conflictGroups).map(([groupName, propertyNames]) => ({ groupName, propertyNames })),
 );
-
-export const propertyGroupsProvider: PropertyGroupsProvider = {
-  getPropertyGroupsInfo: () => ({ propertyGroups: PROPERTY_GROUPS }),
-};
 
 /** When a session really began and ended. Only the device that ran it knows, whatever the plan says by now. */
 export const MEASURED_TIMES: readonly string[] = [
@@ -27,12 +19,14 @@ export const MEASURED_TIMES: readonly string[] = [
   'kvt_actualperiodend',
 ] satisfies ColumnName<'kvt_encounterassignment'>[];
 
-export const hasPropertyGroups = (table: string): boolean => Object.hasOwn(PROPERTY_GROUPS, table);
+export const propertyGroupsOf = (table: string): readonly PropertyGroup[] => PROPERTY_GROUPS[table] ?? [];
+
+export const hasPropertyGroups = (table: string): boolean => propertyGroupsOf(table).length > 0;
 
 /** The column's whole group, or the column alone; names in lower case. */
 export function columnsDecidedWith(table: string, column: string): readonly string[] {
   const name = column.toLowerCase();
-  const group = PROPERTY_GROUPS[table]?.find(({ propertyNames }) => propertyNames.includes(name));
+  const group = propertyGroupsOf(table).find(({ propertyNames }) => propertyNames.includes(name));
   return group?.propertyNames ?? [name];
 }
 

@@ -21,8 +21,8 @@ export type MergedWrite =
     }
   /** Another push has the row now. */
   | { outcome: 'rowTaken' }
-  /** The local row is gone. */
-  | { outcome: 'rowGone' }
+  /** The local row is gone, or can't be written. */
+  | { outcome: 'notWritten' }
   /** A later push has settled the change. */
   | { outcome: 'settledMeanwhile' };
 
@@ -42,7 +42,7 @@ export async function writeMergedRow(
     }
     const current = await readRow(tx, table, recordId);
     if (!current) {
-      results.push({ outcome: 'rowGone' });
+      results.push({ outcome: 'notWritten' });
       return;
     }
     const saved = changedColumns(readRowBefore, current);
@@ -69,7 +69,7 @@ export async function writeMergedRow(
     const written = Object.fromEntries(columns.map((column) => [column, stored?.[column] ?? null]));
     results.push({ outcome: 'written', written, savedMeanwhile });
   });
-  return results[0] ?? { outcome: 'rowGone' };
+  return results[0] ?? { outcome: 'notWritten' };
 }
 
 /**
