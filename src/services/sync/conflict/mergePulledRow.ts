@@ -1,38 +1,32 @@
 // Merges a pulled row into a local row that has a queued change: what the user changed stays, the rest is the server's.
 
+import type { SqlRow } from '../../../database/base/types';
+import type { ServerRecord } from '../../../database/tables/serverRowWriter';
 import { PUSH_ORDERED_TABLES } from '../../../database/tables/syncedTables';
 import { applyPropertyGroups } from './applyPropertyGroups';
-import { collectPropertyConflicts } from './collectPropertyConflicts';
 import { differsForConflict, isComparableColumn, sameStoredValue } from './compareValues';
 import { isOptionSetConflictColumn, optionSetLabel } from './optionSetLabels';
 import { PropertyConflict } from './PropertyConflict';
 import { columnsDecidedWith, hasPropertyGroups } from './propertyGroups';
-import { keyOf } from './rowFields';
+import { columnNamesOf, fieldValue, keyOf } from './rowFields';
 
-type Row = Readonly<Record<string, unknown>>;
-
-/**
- * Gives the row to write. Without dirty fields the whole local row counts as changed. The base is the row as it was before
- * its first queued change, where that is known.
- */
-export function mergePulledRow(
-  table: string,
-  local: Row,
-  pulled: Row,
-  dirtyFields?: ReadonlySet<string> | null,
-  base?: Row | null,
-): Record<string, unknown> {
-  return dirtyFields?.size && !hasPropertyGroups(table)
-    ? keepDirtyColumns(local, pulled, dirtyFields)
-    : mergeByGroups(table, local, pulled, dirtyFields, base ?? {});
+/** A pulled row with what the device has for the same record. */
+export interface QueuedRow {
+  local: SqlRow;
+  pulled: ServerRecord;
+  /** The columns that the user changed, in lower case; null when the whole row counts as changed. */
+  dirty: ReadonlySet<string> | null;
+  /** The server's row as the queued change builds on it; null when nobody knows. */
+  base: SqlRow | null;
+  /** What went out of the change without an answer. */
+  sent: readonly SqlRow[];
 }
 
-function keepDirtyColumns(
-  local: Row,
-  pulled: Row,
-  dirtyFields: ReadonlySet<string>,
-): Record<string, unknown> {
-  const dirty = new Set([...dirtyFields].map((field) => field.toLowerCase()));
+/** Gives the row to write. */
+export const mergePulledRow = (table: string, row: QueuedRow): ServerRecord =>
+  row.dirty && !hasPropertyGroups(table) ? keepDirtyColumns(row, row.dirty) : mergeByGroups(table, row);
+
+function keepDirtyColumns({ local, pulled }: QueuedRow, dirty: ReadonlySet<string>): ServerRecord {
   const merged = { ...pulled };
   for (const [column, value] of Object.entries(local)) {
     if (!isComparableColumn(column)) continue;
@@ -42,47 +36,40 @@ function keepDirtyColumns(
   return merged;
 }
 
-function mergeByGroups(
-  table: string,
-  local: Row,
-  pulled: Row,
-  dirtyFields: ReadonlySet<string> | null | undefined,
-  base: Row,
-): Record<string, unknown> {
+function mergeByGroups(table: string, { local, pulled, dirty, base }: QueuedRow): ServerRecord {
   /** A row may come again as it was: the server then hasn't changed what the user has. */
   const isSameAsBefore = (column: string, serverValue: unknown) => {
-    const key = keyOf(base, column);
-    return key !== undefined && !differsForConflict(serverValue, optionSetLabel(column, base[key]));
+    const key = base ? keyOf(base, column) : undefined;
+    return key !== undefined && !differsForConflict(serverValue, optionSetLabel(column, base?.[key]));
   };
-  const dirty = dirtyFields && new Set([...dirtyFields].map((field) => field.toLowerCase()));
-  const conflicts = collectPropertyConflicts(local, pulled).map(
-    ({ propertyName, localValue, remoteValue }) => {
-      const isOptionSet = isOptionSetConflictColumn(propertyName);
-      const serverValue = isOptionSet ? optionSetLabel(propertyName, remoteValue) : remoteValue;
-      const isPulled = keyOf(pulled, propertyName) !== undefined;
-      const conflict = new PropertyConflict({
-        propertyName,
-        localValue,
-        remoteValue: serverValue,
-        isLocalChanged: dirty?.has(propertyName.toLowerCase()) ?? true,
-        isRemoteChanged:
-          isOptionSet &&
-          hasPropertyGroups(table) &&
-          isPulled &&
-          differsForConflict(serverValue, localValue) &&
-          !isSameAsBefore(propertyName, serverValue),
-      });
-      const isUntouched = dirty && !columnsDecidedWith(table, propertyName).some((name) => dirty.has(name));
-      if (isUntouched && isPulled) conflict.takeRemote();
-      return conflict;
-    },
-  );
+  const columns = [...columnNamesOf(pulled, local)].filter(([, name]) => isComparableColumn(name));
+  const conflicts = columns.map(([column, propertyName]) => {
+    const isPulled = keyOf(pulled, column) !== undefined;
+    const localValue = fieldValue(local, propertyName);
+    const pulledValue = fieldValue(pulled, propertyName);
+    const isOptionSet = isOptionSetConflictColumn(column);
+    const remoteValue = isOptionSet ? optionSetLabel(column, pulledValue) : pulledValue;
+    const conflict = new PropertyConflict({
+      propertyName,
+      localValue,
+      remoteValue,
+      isLocalChanged: dirty?.has(column) ?? true,
+      isRemoteChanged:
+        isOptionSet &&
+        hasPropertyGroups(table) &&
+        isPulled &&
+        differsForConflict(remoteValue, localValue) &&
+        !isSameAsBefore(column, remoteValue),
+    });
+    const isUntouched = dirty && !columnsDecidedWith(table, column).some((name) => dirty.has(name));
+    if (isUntouched && isPulled) conflict.takeRemote();
+    return conflict;
+  });
   applyPropertyGroups(table, conflicts);
 
-  const merged: Record<string, unknown> = { ...pulled };
+  const merged: ServerRecord = { ...pulled };
   let keepsLocalValue = false;
-  for (const { handled, propertyName, remoteValue, resolvedValue } of conflicts) {
-    if (!handled) continue;
+  for (const { propertyName, remoteValue, resolvedValue } of conflicts) {
     const pulledKey = keyOf(pulled, propertyName);
     merged[pulledKey ?? propertyName] = resolvedValue;
     if (pulledKey !== undefined && !sameStoredValue(resolvedValue, remoteValue)) keepsLocalValue = true;

@@ -17,3 +17,9 @@ export function fieldValue(row: Row, column: string): unknown {
 /** The same values under their keys in lower case. */
 export const lowerCased = (row: Row): Record<string, unknown> =>
   Object.fromEntries(Object.entries(row).map(([key, value]) => [key.toLowerCase(), value]));
+
+/** Each column's name in lower case, with the name as the last of the rows spells it. */
+export const columnNamesOf = (...rows: readonly Row[]): Map<string, string> =>
+  new Map(
+    rows.flatMap((row) => Object.keys(row).map((name): [string, string] => [name.toLowerCase(), name])),
+  );

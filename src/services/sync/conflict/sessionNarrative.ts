@@ -41,14 +41,14 @@ export function outlineOf(
   return owner ? { [OUTLINE_COLUMN]: (fieldValue(owner, OUTLINE_COLUMN) ?? null) as string | null } : {};
 }
 
-export interface OwnEdit {
-  /** Null when the whole row counts as changed. */
-  readonly dirtyFields: ReadonlySet<string> | null;
+interface OwnEdit {
+  /** The changed columns, in lower case; null when the whole row counts as changed. */
+  readonly dirty: ReadonlySet<string> | null;
   readonly base: Row | null;
 }
 
 export const editOf = ({ dirtyFields, baseValues }: PendingChange): OwnEdit => ({
-  dirtyFields: dirtyColumnsOf(dirtyFields),
+  dirty: dirtyColumnsOf(dirtyFields),
   base: parseJsonFields(baseValues),
 });
 
@@ -57,12 +57,12 @@ export async function keepOwnNarrative(
   tx: SqlRunner,
   table: string,
   before: SqlRow | null,
-  { dirtyFields, base }: OwnEdit,
+  { dirty, base }: OwnEdit,
 ): Promise<void> {
   if (!before || !isNarrative(table, before)) return;
   const text = noteOf(before);
   const hasBase = base !== null && keyOf(base, VALUE_TEXT_COLUMN) !== undefined;
-  const isOwn = hasBase ? !isSameText(noteOf(base), text) : (dirtyFields?.has(VALUE_TEXT_COLUMN) ?? true);
+  const isOwn = hasBase ? !isSameText(noteOf(base), text) : (dirty?.has(VALUE_TEXT_COLUMN) ?? true);
   const sessionId = before.kvt_encounterservice_id;
   if (!isOwn || isSameText(text, '') || !sessionId) return;
   const stored = await readRow(tx, table, String(before.id));

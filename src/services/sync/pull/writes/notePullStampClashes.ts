@@ -1,37 +1,28 @@
 // Counts how often a pulled row has new values in the very columns that wait here to be pushed.
 
-import type { SqlRow, SqlValue } from '../../../../database/base/types';
-import { mapServerRowColumns, type ServerRecord } from '../../../../database/tables/serverRowWriter';
+import type { SqlValue } from '../../../../database/base/types';
+import { mapServerRowColumns } from '../../../../database/tables/serverRowWriter';
 import { isValueTextOnlyObservationChange } from '../../../../queries/observations/observationText';
 import { parseUtcMs } from '../../../../shared/time/dates';
+import type { QueuedRow } from '../../conflict/mergePulledRow';
 import { hasPropertyGroups } from '../../conflict/propertyGroups';
 import { conflictOutcomeTelemetry } from '../../status/conflictOutcomeTelemetry';
-import type { QueuedState } from './pendingChangeLookups';
 import type { PulledBatchPlan } from './planPulledBatch';
-
-/** One pulled row with what the device has for the same record. */
-export interface QueuedRow extends QueuedState {
-  id: string;
-  local: SqlRow;
-  pulled: ServerRecord;
-  /** Null: the whole row changed. */
-  dirtyFields: ReadonlySet<string> | null;
-}
 
 export function notePullStampClashes(
   { table, columnMap, columnTypes }: PulledBatchPlan,
   rows: readonly QueuedRow[],
 ): void {
   if (hasPropertyGroups(table)) return;
-  for (const { local, pulled, dirtyFields, base } of rows) {
-    if (!dirtyFields || isValueTextOnlyObservationChange(table, dirtyFields)) continue;
+  for (const { local, pulled, dirty, base } of rows) {
+    if (!dirty || isValueTextOnlyObservationChange(table, dirty)) continue;
     try {
       const mapped = mapServerRowColumns(table, pulled, columnMap, columnTypes);
       if (!mapped) continue;
       const server = Object.fromEntries(mapped.filteredKeys.map((key, i) => [key, mapped.values[i]]));
-      const clashing = [...dirtyFields].filter((field) => {
-        const column = columnMap.get(field.toLowerCase());
-        return column !== undefined && column in server && !isSameValue(local[column], server[column]);
+      const clashing = [...dirty].flatMap((name) => {
+        const column = columnMap.get(name);
+        return column && column in server && !isSameValue(local[column], server[column]) ? column : [];
       });
       conflictOutcomeTelemetry.notePullStamp(table, clashing, base && 'id' in base ? base : null, server);
     } catch {
