@@ -1,5 +1,4 @@
 import type { SqlRow } from '../../../database/base/types';
-import { databaseService } from '../../../database/databaseService';
 import type { ServerRecord } from '../../../database/tables/serverRowWriter';
 import type { RowAttempt } from '../push/rows/RowAttempt';
 import type { ConflictFlagsSource } from '../status/conflictOutcomeTelemetry';
@@ -8,11 +7,15 @@ import type { ValueEquals } from './compareValues';
 import type { PropertyConflict } from './PropertyConflict';
 import type { ConflictResolution } from './sendAgain';
 
+export type VersionedRow = ServerRecord & { version: string };
+
 /** One refused change on its way through the merge. */
 export interface Merge {
   attempt: RowAttempt;
-  serverItem: ServerRecord;
+  serverItem: VersionedRow;
+  /** The local row as it was sent. */
   localValues: SqlRow;
+  /** The server's row as this device last knew it; null when nobody knows. */
   base: SqlRow | null;
   conflicts: PropertyConflict[];
   equals: ValueEquals;
@@ -21,13 +24,3 @@ export interface Merge {
 
 /** Null hands the conflict on to the next way; a new conflict is what the merged row met. */
 export type MergeResult = ConflictResolution | VersionConflictError | null;
-
-export const removeQueueRow = (
-  { change, context }: RowAttempt,
-  options: Parameters<typeof databaseService.removePendingChange>[1] = {},
-): Promise<void> =>
-  databaseService.removePendingChange(change.id, {
-    revision: change.revision,
-    beforeWrite: context.beforeWrite,
-    ...options,
-  });

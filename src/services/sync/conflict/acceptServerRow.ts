@@ -2,7 +2,6 @@
 // device takes the server's row, except for what the user saved meanwhile.
 
 import type { SqlRow } from '../../../database/base/types';
-import { databaseService } from '../../../database/databaseService';
 import type { ServerRecord } from '../../../database/tables/serverRowWriter';
 import { dataTrace } from '../../../ground/logger/dataTrace';
 import { logger } from '../../../ground/logger/logger';
@@ -18,16 +17,15 @@ import { conflictOutcomeTelemetry } from '../status/conflictOutcomeTelemetry';
 import { markDroppedClinicalData } from '../status/droppedClinicalData';
 import { hasAllComparableColumns, hasComparableColumn } from './compareValues';
 import { changedColumns, serverRowToLocal } from './localForm';
+import { removeQueueRow } from './removeQueueRow';
 import type { ConflictResolution } from './sendAgain';
 import { type MergedWrite, writeMergedRow } from './writeMergedRow';
 
 interface AcceptOptions {
   serverItem: ServerRecord | null;
   local: SqlRow;
-  /** What a merge has written to the local row in this push. */
-  mergedValues: SqlRow;
   /** A merged row was refused as well. */
-  hasMergedRetryFailed: boolean;
+  wasMerged: boolean;
 }
 
 const log = logger.child('Sync');
@@ -37,8 +35,8 @@ export async function acceptServerRow(
   options: AcceptOptions,
 ): Promise<ConflictResolution> {
   const { change, context } = attempt;
-  const { id, tableName: table, recordId, operation, revision } = change;
-  const content = { ...(attempt.content ?? options.local), ...options.mergedValues };
+  const { id, tableName: table, recordId, operation } = change;
+  const content = attempt.content ?? options.local;
   let serverRow: SqlRow;
   let write: MergedWrite;
   try {
@@ -61,11 +59,7 @@ export async function acceptServerRow(
     return true;
   }
   const version = typeof serverRow.version === 'string' ? serverRow.version : null;
-  await databaseService.removePendingChange(id, {
-    revision,
-    beforeWrite: context.beforeWrite,
-    ...rebaseFor(table, { ...content, ...serverRow }, version),
-  });
+  await removeQueueRow(attempt, rebaseFor(table, { ...content, ...serverRow }, version));
   conflictOutcomeTelemetry.noteDroppedEdit(
     table,
     'business_rule',
@@ -88,13 +82,12 @@ export async function acceptServerRow(
 /** The refusal's own row when it holds every column that has to be replaced, else the row as the server has it now. */
 async function completeServerRow(
   { change, context, content }: RowAttempt,
-  { serverItem, local, mergedValues, hasMergedRetryFailed }: AcceptOptions,
+  { serverItem, local, wasMerged }: AcceptOptions,
 ): Promise<ServerRecord> {
   const { tableName: table, recordId, dirtyFields } = change;
   const columnMap = await getColumnMap(table);
   if (columnMap.size === 0) throw new Error(`the schema of ${table} could not be read`);
   const only = new Set(columnMap.keys());
-  const wasMerged = hasMergedRetryFailed || Object.keys(mergedValues).length > 0;
   const needed =
     (!wasMerged && dirtyColumnsOf(dirtyFields)) || Object.keys(content ?? local).filter(isPushedColumn);
   const isComplete =

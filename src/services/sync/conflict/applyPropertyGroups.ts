@@ -34,7 +34,7 @@ export function applyPropertyGroups(table: string, conflicts: readonly PropertyC
 }
 
 /** Labels of the session status. */
-export function statusConflictDirection(
+function statusConflictDirection(
   local: string,
   remote: string,
   base: string | null,

@@ -9,13 +9,7 @@ type ColumnNames = ReadonlySet<string>;
 type Row = Readonly<Record<string, unknown>>;
 
 /** Kept by the database and the server, never by a person. */
-export const CONFLICT_SYSTEM_COLUMNS: ColumnNames = new Set([
-  'id',
-  'version',
-  'updatedat',
-  'createdat',
-  'deleted',
-]);
+const CONFLICT_SYSTEM_COLUMNS: ColumnNames = new Set(['id', 'version', 'updatedat', 'createdat', 'deleted']);
 
 const STARTS_WITH_DATE_TIME = /^\d{4}-\d{2}-\d{2}[ T]/;
 const ENDS_IN_ZONE = /(?:Z|\d[+-]\d{2}:\d{2})$/i;
@@ -34,7 +28,7 @@ export function hasAllComparableColumns(row: Row, names: Iterable<string>, only?
   return [...names].every((name) => !isComparableColumn(name, only) || present.has(name.toLowerCase()));
 }
 
-export const sameText = (a: unknown, b: unknown): boolean => String(a ?? '') === String(b ?? '');
+const sameText = (a: unknown, b: unknown): boolean => String(a ?? '') === String(b ?? '');
 
 /** Columns declared as date-times are compared by instant. */
 export function typedValueEquals(columnTypes: ColumnTypes): ValueEquals {
@@ -69,7 +63,7 @@ function normalizeForCompare(value: unknown): unknown {
 }
 
 /** Milliseconds; a text without a zone is UTC. */
-export function parseInstant(value: unknown): number | null {
+function parseInstant(value: unknown): number | null {
   if (typeof value !== 'string' || value === '') return null;
   const ms = Date.parse(ENDS_IN_ZONE.test(value) ? value : `${value.replace(' ', 'T')}Z`);
   return Number.isNaN(ms) ? null : ms;

@@ -8,7 +8,8 @@ import { logger } from '../../../ground/logger/logger';
 import { getRecordById, updateRecordVersion } from '../../../queries/records';
 import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
 import { VALUE_TEXT_COLUMN } from '../../../shared/observations/observationNotes';
-import { recordMerge, reportMerge } from '../conflictReports/reportMerge';
+import { reportMerge } from '../conflictReports/reportMerge';
+import { columnsKeptOverNull } from '../pull/owed/columnsKeptOverNull';
 import { getColumnMap, getColumnTypes } from '../pull/writes/columnMaps';
 import type { RowAttempt } from '../push/rows/RowAttempt';
 import { rebaseFor } from '../push/rows/rebaseFor';
@@ -17,34 +18,26 @@ import { conflictOutcomeTelemetry } from '../status/conflictOutcomeTelemetry';
 import { applyPropertyGroups } from './applyPropertyGroups';
 import { collectPropertyConflicts } from './collectPropertyConflicts';
 import { hasAllComparableColumns, hasComparableColumn, type ValueEquals } from './compareValues';
-import { isKeptWithoutBase } from './isKeptWithoutBase';
 import { serverRowToLocal } from './localForm';
 import { localFormEquals } from './localFormEquals';
-import { type Merge, type MergeResult, removeQueueRow } from './Merge';
+import type { Merge, MergeResult, VersionedRow } from './Merge';
 import { mergeObservationState } from './mergeObservationState';
 import { earlierSentValues, ownValuesIn } from './ownValues';
 import type { PropertyConflict } from './PropertyConflict';
 import { hasPropertyGroups } from './propertyGroups';
+import { removeQueueRow } from './removeQueueRow';
 import { lowerCased } from './rowFields';
 import type { ConflictResolution } from './sendAgain';
 import { sendMerged } from './sendMerged';
 import { type MergedWrite, writeMergedRow } from './writeMergedRow';
 
-export interface MergeOptions {
-  /** The local row as the push sent it, when it isn't to be read again. */
-  localValues?: SqlRow;
-  /** Filled with what the merge made of the local row as it was sent. */
-  mergedValues: SqlRow;
-  /** The server's row that the last merge of this change took in, when the server had moved on before it arrived. */
-  mergedOnto?: ServerRecord;
-}
-
 const log = logger.child('Sync');
 
+/** `mergedOnto`: the server's row that the last merge of this change took in, when the server had moved on by then. */
 export async function mergeByPropertyGroups(
   attempt: RowAttempt,
-  serverItem: ServerRecord,
-  { localValues: givenValues, mergedValues, mergedOnto }: MergeOptions,
+  serverItem: VersionedRow,
+  mergedOnto: ServerRecord | null,
 ): Promise<MergeResult> {
   const { tableName: table, recordId, operation, dirtyFields } = attempt.change;
   const local = await getRecordById(table, recordId);
@@ -58,9 +51,9 @@ export async function mergeByPropertyGroups(
   const isGrouped = hasPropertyGroups(table);
   if (!isGrouped && local.version === serverItem.version) return null;
 
-  const localValues = givenValues ? { ...givenValues, ...mergedValues } : local;
-  let dirty = dirtyColumnsOf(dirtyFields) ?? (await databaseService.getDirtyFields(table, recordId));
-  const columnMap = await getColumnMap(table);
+  const localValues = attempt.content ?? local;
+  let dirty = dirtyColumnsOf(dirtyFields);
+  const columns = new Set((await getColumnMap(table)).keys());
   const equals = localFormEquals(table, getColumnTypes(table));
   const base = await readBaseRow(attempt, serverItem, equals, mergedOnto);
   if (!base) {
@@ -69,14 +62,16 @@ export async function mergeByPropertyGroups(
     if (!isGrouped && operation === 'insert') dirty ??= filledColumns(localValues);
     if (!isGrouped && !dirty) return null;
   }
-  const only = new Set(columnMap.keys());
-  if (!hasComparableColumn(serverItem, only)) {
+  if (!hasComparableColumn(serverItem, columns)) {
     log.info(
       `[sync] property-groups conflict: 412 body for ${table}/${recordId} carries no comparable field — falling through`,
     );
     return null;
   }
-  const conflicts = findConflicts(localValues, serverItem, { table, only, dirty, equals, base });
+  // The answer may hold a part of the row: it says nothing about the columns that it leaves out.
+  const only = new Set(Object.keys(lowerCased(serverItem)).filter((column) => columns.has(column)));
+  const conflicts = collectPropertyConflicts(localValues, serverItem, { dirty, equals, only, base });
+  if (!base && !isGrouped) keepWhatIsOpen(table, conflicts, dirty);
   if (base || dirty?.has(VALUE_TEXT_COLUMN)) {
     const sent = earlierSentValues(attempt.change);
     const state = mergeObservationState(table, { local: localValues, server: serverItem, base, sent });
@@ -85,38 +80,27 @@ export async function mergeByPropertyGroups(
       if (value !== undefined) conflict.updateValue(value);
     }
   }
-  const flagsSource = base ? 'base' : dirty ? 'dirtyFields' : 'none';
+  const flagsSource = base ? 'base' : dirty ? 'dirty_fields' : 'none';
   const merge: Merge = { attempt, serverItem, localValues, base, conflicts, equals, flagsSource };
   const changed = changedColumnsOf(attempt.change, localValues);
-  const isSame = conflicts.length === 0 && hasAllComparableColumns(serverItem, changed, only);
-  return isSame ? settleWithoutPush(merge) : resolveAndSend(merge, mergedValues);
+  const isSame = conflicts.length === 0 && hasAllComparableColumns(serverItem, changed, columns);
+  return isSame ? settleWithoutPush(merge) : resolveAndSend(merge);
 }
 
-interface Comparison {
-  table: string;
-  /** The table's columns, in lower case like those that the user changed. */
-  only: ReadonlySet<string>;
-  dirty: ReadonlySet<string> | null;
-  equals: ValueEquals;
-  base: SqlRow | null;
-}
-
-function findConflicts(
-  localValues: SqlRow,
-  serverItem: ServerRecord,
-  { table, only, dirty, equals, base }: Comparison,
-): PropertyConflict[] {
-  // The answer may hold a part of the row: it says nothing about the columns that it leaves out.
-  const answered = new Set(Object.keys(lowerCased(serverItem)).filter((column) => only.has(column)));
-  const conflicts = collectPropertyConflicts(localValues, serverItem, {
-    dirtyFields: dirty,
-    equals,
-    only: answered,
-    base,
-  });
-  if (base || hasPropertyGroups(table)) return conflicts;
-  for (const conflict of conflicts) if (isKeptWithoutBase(table, conflict, dirty)) conflict.takeLocal();
-  return conflicts;
+/**
+ * Without the row that the change began from nobody knows whether somebody else has changed what the user did; and a value
+ * that the server lacks may never have reached it. Both stay as they are here.
+ */
+function keepWhatIsOpen(
+  table: string,
+  conflicts: readonly PropertyConflict[],
+  dirty: ReadonlySet<string> | null,
+): void {
+  for (const conflict of conflicts) {
+    const column = conflict.propertyName.toLowerCase();
+    const isMissingThere = (conflict.remoteValue ?? null) === null && columnsKeptOverNull(table).has(column);
+    if (dirty?.has(column) || isMissingThere) conflict.takeLocal();
+  }
 }
 
 /** The server's row as this device last knew it: when the local change began, or from what it has sent since. */
@@ -124,7 +108,7 @@ async function readBaseRow(
   { change }: RowAttempt,
   serverItem: ServerRecord,
   equals: ValueEquals,
-  mergedOnto: ServerRecord | undefined,
+  mergedOnto: ServerRecord | null,
 ): Promise<SqlRow | null> {
   const { tableName: table, recordId, operation } = change;
   const queued = await databaseService.getConflictBase(table, recordId);
@@ -146,35 +130,20 @@ async function settleWithoutPush({
   log.info(
     `[sync] property-groups conflict: nothing differs for ${table}/${recordId} — settling without a push`,
   );
-  const version = versionOf(serverItem);
-  if (version !== null) {
-    await stampVersion(attempt, version, (error) =>
-      log.debug(`[sync] property-groups conflict: could not stamp version for ${table}/${recordId}:`, error),
-    );
-  }
   const record = { ...(base ?? localValues), ...(await serverRowToLocal(table, serverItem)) };
-  await removeQueueRow(attempt, rebaseFor(table, record, version));
+  await removeQueueRow(attempt, rebaseFor(table, record, serverItem.version));
   return true;
 }
 
-async function resolveAndSend(merge: Merge, mergedValues: SqlRow): Promise<MergeResult> {
+async function resolveAndSend(merge: Merge): Promise<MergeResult> {
   const { attempt, serverItem, localValues, conflicts } = merge;
-  const { tableName: table, recordId } = attempt.change;
+  const { change, context } = attempt;
+  const { tableName: table, recordId } = change;
+  const { version } = serverItem;
   applyPropertyGroups(table, conflicts);
   const write = await writeResolution(merge);
-  reportMerge(merge);
-  if (write.outcome === 'written') {
-    Object.assign(mergedValues, write.savedMeanwhile, write.written);
-    await recordMerge(merge, write.written);
-  }
+  await reportMerge(merge, write.outcome === 'written' ? write.written : null);
   if (write.outcome === 'rowTaken') return 'ROW_TAKEN';
-  const version = versionOf(serverItem);
-  if (version === null) {
-    log.info(
-      `[sync] property-groups: no server version for ${table}/${recordId} — falling through to generic resolution`,
-    );
-    return null;
-  }
   if (write.outcome === 'notWritten') return false;
   if (write.outcome === 'settledMeanwhile') {
     log.info(
@@ -182,10 +151,12 @@ async function resolveAndSend(merge: Merge, mergedValues: SqlRow): Promise<Merge
     );
     return true;
   }
-  await stampVersion(attempt, version, (error) =>
-    log.warn(`[sync] property-groups conflict: could not update version for ${table}/${recordId}:`, error),
-  );
-  mergedValues.version = version;
+  try {
+    await updateRecordVersion(table, recordId, version, context.beforeWrite);
+  } catch (error) {
+    if (error instanceof SyncCancelledError) throw error;
+    log.warn(`[sync] property-groups conflict: could not update version for ${table}/${recordId}:`, error);
+  }
   if (!(await getRecordById(table, recordId))) {
     log.warn(
       `[sync] property-groups conflict: ${table}/${recordId} missing after merge — removing pending change`,
@@ -194,23 +165,15 @@ async function resolveAndSend(merge: Merge, mergedValues: SqlRow): Promise<Merge
     return true;
   }
   // What the user saved meanwhile is another change: it goes out with the next push.
-  return sendMerged(merge, { ...localValues, ...mergedValues }, version);
+  return sendMerged(merge, { ...localValues, ...write.savedMeanwhile, ...write.written, version });
 }
 
 async function writeResolution({ attempt, serverItem, localValues, conflicts }: Merge): Promise<MergedWrite> {
   const { tableName: table, recordId } = attempt.change;
-  const columnMap = await getColumnMap(table);
-  if (columnMap.size === 0) {
-    log.debug(`[sync] property-groups merge: no schema for ${table} — resolution not written locally`);
-    return { outcome: 'written', written: {}, savedMeanwhile: {} };
-  }
-  const resolved = conflicts
-    .filter(({ handled }) => handled)
-    .map(({ propertyName, resolvedValue }) => [propertyName.toLowerCase(), resolvedValue ?? null]);
-  const serverValues = Object.entries(serverItem).map(([key, value]) => [key.toLowerCase(), value]);
-  const merged = Object.fromEntries([...serverValues, ...resolved]);
-  const { id: _id, version: _version, ...values } = await serverRowToLocal(table, merged);
+  const resolved = conflicts.map(({ propertyName, resolvedValue }) => [propertyName, resolvedValue ?? null]);
+  const merged = { ...lowerCased(serverItem), ...lowerCased(Object.fromEntries(resolved)) };
   try {
+    const { id: _id, version: _version, ...values } = await serverRowToLocal(table, merged);
     const server = await serverRowToLocal(table, serverItem);
     const write = await writeMergedRow(attempt, values, { readRowBefore: localValues, server });
     const saved = write.outcome === 'written' ? Object.keys(write.savedMeanwhile) : [];
@@ -228,21 +191,5 @@ async function writeResolution({ attempt, serverItem, localValues, conflicts }: 
   }
 }
 
-async function stampVersion(
-  { change, context }: RowAttempt,
-  version: string,
-  onFailure: (error: unknown) => void,
-): Promise<void> {
-  try {
-    await updateRecordVersion(change.tableName, change.recordId, version, context.beforeWrite);
-  } catch (error) {
-    if (error instanceof SyncCancelledError) throw error;
-    onFailure(error);
-  }
-}
-
 const filledColumns = (row: SqlRow): ReadonlySet<string> =>
   new Set(Object.keys(row).flatMap((column) => ((row[column] ?? null) === null ? [] : column.toLowerCase())));
-
-const versionOf = ({ version }: ServerRecord): string | null =>
-  typeof version === 'string' ? version : null;

@@ -19,6 +19,7 @@ import type { RowAttempt } from '../push/rows/RowAttempt';
 import { dirtyColumnsOf } from '../push/rows/rowChanges';
 import { readServerCopy } from '../push/rows/serverRows';
 import { isSubmittedSessionRefusal } from '../push/rows/versionConflicts';
+import { removeQueueRow } from './removeQueueRow';
 import { type ConflictResolution, sendAgain } from './sendAgain';
 
 const log = logger.child('Sync');
@@ -29,8 +30,8 @@ export async function mergeReadMarkers(
   serverItem: ServerRecord | null,
 ): Promise<ConflictResolution | null> {
   const { change, context } = attempt;
-  const { id, tableName: table, recordId, operation, revision } = change;
-  const { beforeWrite, signal } = context;
+  const { tableName: table, recordId, operation } = change;
+  const { signal } = context;
   const dirtyFields = dirtyColumnsOf(change.dirtyFields);
   if (operation !== 'update' || !isValueTextOnlyObservationChange(table, dirtyFields)) return null;
   const base = await databaseService.getConflictBase(table, recordId);
@@ -59,18 +60,14 @@ export async function mergeReadMarkers(
       `[sync] read marker on ${table}/${recordId}: nothing to add to the server's comment — taking its copy`,
     );
     await takeServerCopy(attempt, server);
-    await databaseService.removePendingChange(id, { revision, beforeWrite });
+    await removeQueueRow(attempt);
     return true;
   }
 
   const sent = { id: recordId, version: server.version, kvtemr_valuetext: merged.text };
   const body = cleanRecordForPush(sent, 'PATCH', table);
   const outcome = await sendAgain(attempt, body, local, async (answer) => {
-    await databaseService.removePendingChange(id, {
-      revision,
-      delivered: { tableName: table, recordId, operation: 'update' },
-      beforeWrite,
-    });
+    await removeQueueRow(attempt, { delivered: change });
     const version = assignedVersionOf(answer, server.version) ?? server.version;
     await takeServerCopy(attempt, {
       ...withoutEtag(server),

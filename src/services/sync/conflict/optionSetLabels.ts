@@ -9,7 +9,7 @@ import {
 import { logger } from '../../../ground/logger/logger';
 
 /** A difference in one of them counts as a change of the server even where the device changed it too. */
-export const OPTION_SET_CONFLICT_COLUMNS: ReadonlySet<string> = new Set([
+const OPTION_SET_CONFLICT_COLUMNS: ReadonlySet<string> = new Set([
   'statuscode',
   'kvt_validationstatus',
   'kvt_form_reasondenied',

@@ -2,8 +2,6 @@
 // because the row's session is submitted. The ways are tried in order; the first that answers ends it.
 
 import { DEFAULT_ETAG_VERSION } from '../../../config/constants';
-import type { SqlRow } from '../../../database/base/types';
-import { databaseService } from '../../../database/databaseService';
 import type { ServerRecord } from '../../../database/tables/serverRowWriter';
 import { errorMessage } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
@@ -26,8 +24,10 @@ import { conflictOutcomeTelemetry } from '../status/conflictOutcomeTelemetry';
 import { VersionConflictError } from '../status/VersionConflictError';
 import { acceptServerRow } from './acceptServerRow';
 import { localFormEquals } from './localFormEquals';
+import type { VersionedRow } from './Merge';
 import { mergeByPropertyGroups } from './mergeByPropertyGroups';
 import { mergeReadMarkers } from './mergeReadMarkers';
+import { removeQueueRow } from './removeQueueRow';
 import type { ConflictResolution } from './sendAgain';
 import { sendRowAgain } from './sendRowAgain';
 
@@ -38,11 +38,12 @@ const VERSION_DEMAND = /If-Match|If-None-Match|version/;
 
 const log = logger.child('Sync');
 
+/** A conflict that no merge has settled. */
 interface OpenConflict {
   serverItem: ServerRecord | null;
   rawResult: string | null;
-  mergedValues: SqlRow;
-  hasMergedRetryFailed: boolean;
+  /** A merged row was refused as well. */
+  wasMerged: boolean;
 }
 
 /** `isOwnUpdate`: the change only repeats what a submit has done on the server already. */
@@ -68,27 +69,18 @@ export async function resolveVersionConflict(
   return typeof merged === 'object' ? resendWithServerVersion(attempt, merged) : merged;
 }
 
-/** What a merge with the server's row came to; the conflict as it then stands where no merge has settled it. */
 async function mergeWithServerRow(
   attempt: RowAttempt,
   conflict: VersionConflictError,
 ): Promise<ConflictResolution | OpenConflict> {
-  const { content } = attempt;
   let { serverItem, rawResult } = conflict;
-  const mergedValues: SqlRow = {};
-  let hasMergedRetryFailed = false;
-  let mergedOnto: ServerRecord | undefined;
-  for (let round = 1; typeof serverItem?.version === 'string'; round++) {
-    const merged = await mergeByPropertyGroups(attempt, serverItem, {
-      localValues: content ?? undefined,
-      mergedValues,
-      mergedOnto,
-    });
-    if (merged !== null && !(merged instanceof VersionConflictError)) return merged;
-    if (!merged) break;
-    hasMergedRetryFailed = true;
+  let mergedOnto: ServerRecord | null = null;
+  for (let round = 1; hasVersion(serverItem); round++) {
+    const merged = await mergeByPropertyGroups(attempt, serverItem, mergedOnto);
+    if (merged === null) break;
+    if (!(merged instanceof VersionConflictError)) return merged;
+    if (await settleIfLocked(attempt, merged, 'after pg retry')) return true;
     rawResult = merged.rawResult;
-    if (await settleLockedAfterMerge(attempt, merged)) return true;
     const next = merged.serverItem;
     const isNewer = typeof next?.version === 'string' && next.version !== serverItem.version;
     // Sending the merged row over a newer one would take back what somebody changed in between.
@@ -97,7 +89,7 @@ async function mergeWithServerRow(
     serverItem = next ?? serverItem;
     if (!isNewer) break;
   }
-  return { serverItem, rawResult, mergedValues, hasMergedRetryFailed };
+  return { serverItem, rawResult, wasMerged: mergedOnto !== null };
 }
 
 async function settleSubmittedSession(
@@ -138,41 +130,36 @@ async function settleSubmittedSession(
     }
   }
   await takeServerCopy(attempt, copy ?? serverItem, isNoticeHeld);
-  await databaseService.removePendingChange(id, { revision, beforeWrite });
+  await removeQueueRow(attempt);
   if (dropped.length > 0) conflictOutcomeTelemetry.noteDroppedEdit(table, 'submitted', dropped, id);
   return true;
 }
 
-/** The merged row met a row that the server has locked meanwhile. */
-async function settleLockedAfterMerge(attempt: RowAttempt, conflict: VersionConflictError): Promise<boolean> {
+/** For a row that was sent again and met one that the server has locked meanwhile. The log names that retry by `when`. */
+async function settleIfLocked(
+  attempt: RowAttempt,
+  { serverItem }: VersionConflictError,
+  when: string,
+): Promise<boolean> {
   const { change, content } = attempt;
   const { id, tableName: table, recordId } = change;
-  const { serverItem } = conflict;
   const status = lockedStatusOf(serverItem);
-  if (status) {
-    log.warn(
-      `[sync] version conflict: server ${table}/${recordId} is locked after pg retry (statuscode=${status}) — settling`,
-    );
-    await handleServerLockedRecord(attempt, status, serverItem, { version: serverItem?.version });
-    conflictOutcomeTelemetry.noteDroppedEdit(table, 'locked', changedColumnsOf(change, content), id);
-    return true;
-  }
-  if (!isSubmittedSessionRefusal(conflict)) return false;
+  if (!status) return false;
   log.warn(
-    `[sync] version conflict: server rejected ${table}/${recordId} as "Submitted Session" after pg retry — settling`,
+    `[sync] version conflict: server ${table}/${recordId} is locked ${when} (statuscode=${status}) — settling`,
   );
-  await handleServerLockedRecord(attempt, 'Submitted', serverItem, { version: serverItem?.version });
+  await handleServerLockedRecord(attempt, status, serverItem, { version: serverItem?.version });
+  conflictOutcomeTelemetry.noteDroppedEdit(table, 'locked', changedColumnsOf(change, content), id);
   return true;
 }
 
 /** Sends the local row once more, over the server's version. */
 async function resendWithServerVersion(
   attempt: RowAttempt,
-  { serverItem, rawResult, mergedValues, hasMergedRetryFailed }: OpenConflict,
+  { serverItem, rawResult, wasMerged }: OpenConflict,
 ): Promise<ConflictResolution> {
   const { change, context } = attempt;
-  const { id, tableName: table, recordId, revision } = change;
-  const { beforeWrite } = context;
+  const { tableName: table, recordId } = change;
   const version = retryVersionOf(serverItem, rawResult);
   if (version === null) {
     log.warn(
@@ -185,38 +172,44 @@ async function resendWithServerVersion(
     log.warn(
       `[sync] version conflict: ${table}/${recordId} no longer exists locally — removing pending change`,
     );
-    await databaseService.removePendingChange(id, { revision, beforeWrite });
+    await removeQueueRow(attempt);
     return true;
   }
   if (local.version === version) {
     log.note(
       `[sync] version conflict: ${table}/${recordId} already at server version=${version} — business-rule rejection, accepting server state`,
     );
-    return acceptServerRow(attempt, { serverItem, local, mergedValues, hasMergedRetryFailed });
+    return acceptServerRow(attempt, { serverItem, local, wasMerged });
   }
   try {
-    await updateRecordVersion(table, recordId, version, beforeWrite);
+    await updateRecordVersion(table, recordId, version, context.beforeWrite);
   } catch (error) {
     if (error instanceof SyncCancelledError) throw error;
     log.warn(`[sync] version conflict: could not update local version for ${table}/${recordId}:`, error);
   }
   const row = { ...local, version };
   log.info(`[sync] version conflict: retrying PATCH for ${table}/${recordId} with version=${version}`);
-  const outcome = await sendRowAgain(attempt, {
-    row,
-    version,
-    async onDelivered() {
-      log.info(`version conflict: retry succeeded for ${table}/${recordId}`);
-      const comparableColumns = new Set((await getColumnMap(table)).keys());
-      conflictOutcomeTelemetry.noteResend(table, row, serverItem, {
-        equals: localFormEquals(table, getColumnTypes(table)),
-        comparableColumns,
-        editedColumns: dirtyColumnsOf(change.dirtyFields),
-      });
-    },
+  const outcome = await sendRowAgain(attempt, row, async () => {
+    log.info(`version conflict: retry succeeded for ${table}/${recordId}`);
+    const comparableColumns = new Set((await getColumnMap(table)).keys());
+    conflictOutcomeTelemetry.noteResend(table, row, serverItem, {
+      equals: localFormEquals(table, getColumnTypes(table)),
+      comparableColumns,
+      editedColumns: dirtyColumnsOf(change.dirtyFields),
+    });
   });
   if (outcome.kind === 'resolved') return outcome.resolution;
-  if (outcome.kind === 'conflict') return settleConflictAgain(attempt, row, outcome.conflict);
+  if (outcome.kind === 'conflict') {
+    const { conflict } = outcome;
+    if (await settleIfLocked(attempt, conflict, 'on generic retry')) return true;
+    if (isSubmittedSessionRefusal(conflict)) {
+      return settleSubmittedRetryRefusal(attempt, row, conflict, 'generic retry');
+    }
+    log.note(
+      `[sync] version conflict: retry still conflicted for ${table}/${recordId} — will retry next sync`,
+    );
+    return false;
+  }
   log.warn(
     `[sync] version conflict: retry failed for ${table}/${recordId}:`,
     errorMessage(outcome.error),
@@ -225,35 +218,13 @@ async function resendWithServerVersion(
   return outcome.resolution;
 }
 
-async function settleConflictAgain(
-  attempt: RowAttempt,
-  row: SqlRow,
-  conflict: VersionConflictError,
-): Promise<ConflictResolution> {
-  const { change } = attempt;
-  const { id, tableName: table, recordId } = change;
-  const { serverItem } = conflict;
-  const status = lockedStatusOf(serverItem);
-  if (status) {
-    log.warn(
-      `[sync] version conflict: server ${table}/${recordId} is locked on generic retry (statuscode=${status}) — settling`,
-    );
-    await handleServerLockedRecord(attempt, status, serverItem, { version: serverItem?.version });
-    conflictOutcomeTelemetry.noteDroppedEdit(table, 'locked', changedColumnsOf(change, row), id);
-    return true;
-  }
-  if (isSubmittedSessionRefusal(conflict)) {
-    return settleSubmittedRetryRefusal(attempt, row, conflict, 'generic retry');
-  }
-  log.note(`[sync] version conflict: retry still conflicted for ${table}/${recordId} — will retry next sync`);
-  return false;
-}
-
 function retryVersionOf(serverItem: ServerRecord | null, rawResult: string | null): string | null {
   const version = serverItem?.version;
   if (typeof version === 'string' && version !== '') return version;
   return rawResult !== null && VERSION_DEMAND.test(rawResult) ? DEFAULT_ETAG_VERSION : null;
 }
+
+const hasVersion = (row: ServerRecord | null): row is VersionedRow => typeof row?.version === 'string';
 
 function lockedStatusOf(serverItem: ServerRecord | null): LockedStatus | null {
   const status = sessionStatusLabel(serverItem?.statuscode);

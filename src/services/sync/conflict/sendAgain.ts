@@ -1,6 +1,6 @@
 // Sends a row once more after a conflict, with what was made of both sides, and tells what that came to.
 
-import type { PendingOperation, SqlRow } from '../../../database/base/types';
+import type { SqlRow } from '../../../database/base/types';
 import { errorMessage } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
 import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
@@ -25,16 +25,17 @@ type Row = Record<string, unknown>;
 
 const log = logger.child('Sync');
 
-/** `sentRow` is the local row that the body was built from; `settle` runs once the server took it. */
+/** `row` is the local row that the body was built from; `settle` runs once the server took it. */
 export async function sendAgain(
   attempt: RowAttempt,
   body: Row,
-  sentRow: SqlRow | null,
+  row: SqlRow,
   settle: (answer: Row | null) => Promise<void>,
 ): Promise<RetryOutcome> {
   const { change, context, hold } = attempt;
   const { tableName: table, recordId } = change;
-  if (sentRow) await attempt.recordSending(sentRow);
+  attempt.content = row;
+  await attempt.recordSending(row);
   if (!markPushHoldSent(hold)) return { kind: 'resolved', resolution: 'ROW_TAKEN' };
   let isAnswered = false;
   try {
@@ -54,10 +55,7 @@ export async function sendAgain(
     }
     if (error instanceof VersionConflictError) return { kind: 'conflict', conflict: error };
     const verdict = pushVerdictOf(error);
-    if (verdict === 'unanswered') attempt.recordUncertain(sentRow);
+    if (verdict === 'unanswered') attempt.recordUncertain();
     return { kind: 'failed', error, resolution: mayPass(verdict) ? 'RETRY_TRANSIENT' : false };
   }
 }
-
-export const deliveredOperation = ({ operation }: { operation: PendingOperation }): PendingOperation =>
-  operation === 'insert' ? 'insert' : 'update';

@@ -12,28 +12,19 @@ import { sendRowAgain } from './sendRowAgain';
 
 const log = logger.child('Sync');
 
-export async function sendMerged(merge: Merge, row: SqlRow, version: string): Promise<MergeResult> {
-  const { attempt, localValues, base, conflicts, equals, flagsSource } = merge;
+export async function sendMerged(merge: Merge, row: SqlRow & { version: string }): Promise<MergeResult> {
+  const { attempt, conflicts, equals, flagsSource } = merge;
   const { tableName: table, recordId } = attempt.change;
+  const { version } = row;
   log.info(`[sync] property-groups merge: retrying PATCH for ${table}/${recordId} with version=${version}`);
-  const outcome = await sendRowAgain(attempt, {
-    row,
-    version,
-    base: base ?? localValues,
-    onDelivered() {
-      log.info(`[sync] property-groups merge: retry succeeded for ${table}/${recordId}`);
-      conflictOutcomeTelemetry.noteMergeResend(table, conflicts, flagsSource, equals);
-    },
+  const outcome = await sendRowAgain(attempt, row, () => {
+    log.info(`[sync] property-groups merge: retry succeeded for ${table}/${recordId}`);
+    conflictOutcomeTelemetry.noteMergeResend(table, conflicts, flagsSource, equals);
   });
   if (outcome.kind === 'resolved') return outcome.resolution;
   if (outcome.kind === 'conflict') {
     if (isSubmittedSessionRefusal(outcome.conflict)) {
-      return settleSubmittedRetryRefusal(
-        attempt,
-        { ...row, version },
-        outcome.conflict,
-        'property-groups retry',
-      );
+      return settleSubmittedRetryRefusal(attempt, row, outcome.conflict, 'property-groups retry');
     }
     log.note(
       `[sync] property-groups merge: retry got another conflict for ${table}/${recordId} — falling through to generic resolution with latest server item`,

@@ -67,7 +67,7 @@ const entryOf = (conflict: PropertyConflict): ConflictEntry => ({
   base: conflict.baseValue ?? null,
   client: conflict.localValue ?? null,
   server: conflict.remoteValue ?? null,
-  resolved: (conflict.handled ? conflict.resolvedValue : conflict.remoteValue) ?? null,
+  resolved: conflict.resolvedValue ?? null,
 });
 
 function fittingText(entries: readonly ConflictEntry[], item: SyncConflictItem): string | null {

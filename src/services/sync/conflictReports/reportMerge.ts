@@ -5,44 +5,28 @@ import { analyticsService } from '../../../ground/analytics/analyticsService';
 import { logger } from '../../../ground/logger/logger';
 import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
 import type { Merge } from '../conflict/Merge';
-import { type ConflictFlagsSource, conflictOutcomeTelemetry } from '../status/conflictOutcomeTelemetry';
+import { conflictOutcomeTelemetry } from '../status/conflictOutcomeTelemetry';
 import { recordResolvedConflict } from './recordResolvedConflict';
-
-const FLAGS_SOURCE_TAGS: Readonly<Record<ConflictFlagsSource, string>> = {
-  base: 'base',
-  dirtyFields: 'dirty_fields',
-  none: 'none',
-};
 
 const log = logger.child('Sync');
 
-/** The columns in which the user's value gave way to the server's. */
-const discardedWrites = ({ conflicts, equals, flagsSource }: Merge): string[] =>
-  flagsSource === 'none'
-    ? []
-    : conflicts
-        .filter(
-          ({ propertyName, localValue, remoteValue, isLocalChanged, handled, resolvedValue }) =>
-            isLocalChanged &&
-            !equals(propertyName, localValue, remoteValue) &&
-            handled &&
-            equals(propertyName, resolvedValue, remoteValue),
-        )
-        .map(({ propertyName }) => propertyName);
-
-export function reportMerge(merge: Merge): void {
+/** `written` holds the columns that the merge has stored; null when it couldn't. */
+export async function reportMerge(merge: Merge, written: SqlRow | null): Promise<void> {
   const { attempt, conflicts, equals, flagsSource } = merge;
-  const table = attempt.change.tableName;
-  const source = FLAGS_SOURCE_TAGS[flagsSource];
+  const { id, tableName: table, recordId } = attempt.change;
   const differing = conflicts.filter(
     ({ propertyName, localValue, remoteValue }) => !equals(propertyName, localValue, remoteValue),
   );
   const locallyChanged =
     flagsSource === 'none' ? [] : differing.filter(({ isLocalChanged }) => isLocalChanged);
-  const discarded = discardedWrites(merge);
+  const discarded = locallyChanged
+    .filter(({ propertyName, resolvedValue, remoteValue }) =>
+      equals(propertyName, resolvedValue, remoteValue),
+    )
+    .map(({ propertyName }) => propertyName);
   try {
     analyticsService.logEvent('sync_conflict_resolved', {
-      tags: { table, flags_source: source },
+      tags: { table, flags_source: flagsSource },
       data: {
         conflicting_fields_count: differing.length,
         local_write_discarded_count: discarded.length,
@@ -55,18 +39,13 @@ export function reportMerge(merge: Merge): void {
   if (discarded.length > 0) {
     log.note('[sync] property-groups merge took the server value over a local write', {
       table,
-      flagsSource: source,
+      flagsSource,
       fields: discarded,
     });
   }
-}
-
-/** Once the merged values are stored: the organisation can review what met, and which side won. */
-export async function recordMerge(merge: Merge, written: SqlRow): Promise<void> {
-  const { attempt, conflicts, equals } = merge;
-  const { id, tableName: table, recordId } = attempt.change;
+  if (!written) return;
   const columns = new Set(Object.keys(written).map((column) => column.toLowerCase()));
-  const dropped = discardedWrites(merge).filter((column) => columns.has(column.toLowerCase()));
+  const dropped = discarded.filter((column) => columns.has(column.toLowerCase()));
   conflictOutcomeTelemetry.noteDroppedEdit(table, 'merge', dropped, id);
   try {
     await recordResolvedConflict(table, recordId, conflicts, equals, attempt.context.beforeWrite);

@@ -20,7 +20,7 @@ export interface ResendComparison {
 }
 
 /** How it is known which side changed a value. */
-export type ConflictFlagsSource = 'none' | 'base' | 'dirtyFields';
+export type ConflictFlagsSource = 'none' | 'base' | 'dirty_fields';
 
 class ConflictOutcomeTelemetry {
   private buckets = new Map<string, { table: string; route: string; bucket: ConflictOutcomeBucket }>();
@@ -62,10 +62,8 @@ class ConflictOutcomeTelemetry {
   ): void {
     this.note(table, (bucket) => {
       const overwritten = conflicts.filter(
-        ({ handled, propertyName, localValue, remoteValue, resolvedValue }) =>
-          handled &&
-          !equals(propertyName, localValue, remoteValue) &&
-          !equals(propertyName, resolvedValue, remoteValue),
+        ({ propertyName, localValue, remoteValue, resolvedValue }) =>
+          !equals(propertyName, localValue, remoteValue) && !equals(propertyName, resolvedValue, remoteValue),
       );
       if (overwritten.length === 0) return;
       if (flagsSource === 'none') {
