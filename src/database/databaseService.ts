@@ -169,7 +169,6 @@ export class DatabaseService implements LockingSqlExecutor {
   readonly removePendingChange = bound(this.queue.pushed, 'removePendingChange');
   readonly removePendingChanges = bound(this.queue.pushed, 'removePendingChanges');
   readonly incrementPendingAttempt = bound(this.queue.pushed, 'incrementPendingAttempt');
-  readonly getDirtyFields = bound(this.queue, 'getDirtyFields');
   readonly getDirtyFieldsMap = bound(this.queue, 'getDirtyFieldsMap');
   readonly getConflictBase = bound(this.queue, 'getConflictBase');
   readonly hasPendingObservationChangesForSession = bound(

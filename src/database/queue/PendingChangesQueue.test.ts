@@ -227,7 +227,8 @@ describe.each(TEST_ENGINES)('on the %s engine', (engine) => {
     await db.queue.updateRecord(TABLE, 'o1', { msemr_status: 'final' });
     await db.queue.updateRecord(TABLE, 'o1', { msemr_comment: 'x' });
     expect(await db.queue.getConflictBase(TABLE, 'o1')).toMatchObject({ version: 'v1', msemr_status: null });
-    expect(await db.queue.getDirtyFields(TABLE, 'o1')).toEqual(new Set(['msemr_status', 'msemr_comment']));
+    const changed = new Map([['o1', new Set(['msemr_status', 'msemr_comment'])]]);
+    expect(await db.queue.getDirtyFieldsMap(TABLE, ['o1'])).toEqual(changed);
   });
 
   it('forgets the table when the transaction that created it rolls back', async () => {

@@ -125,30 +125,25 @@ export class PendingChangesQueue {
     return stats ?? { count: 0, oldestCreatedAt: null };
   }
 
-  /** Null when nothing is queued, when the whole row changed, and when the stored list can't be read. */
-  async getDirtyFields(tableName: string, recordId: string): Promise<DirtyFields> {
-    const [row] = await this.db.executeSql<Pick<PendingChange, 'dirtyFields'>>(
-      'SELECT dirtyFields FROM __pending_changes WHERE tableName = ? AND recordId = ?',
-      [tableName, recordId],
-    );
-    return row ? toDirtySet(row.dirtyFields) : null;
-  }
-
   /**
-   * By the stored record id, which may differ from the given one in letter case; records without a row are absent.
-   * Either engine reads in one way only: the read options change nothing.
+   * By the stored record id, which may differ from the given one in letter case; records without a change are absent. Null
+   * when the whole row changed, and when the stored list can't be read.
    */
   async getDirtyFieldsMap(
     tableName: string,
     recordIds: readonly string[],
-    _readOptions?: object,
   ): Promise<Map<string, DirtyFields>> {
     if (recordIds.length === 0) return new Map();
     const rows = await this.db.executeSql<Pick<PendingChange, 'recordId' | 'dirtyFields'>>(
       `SELECT recordId, dirtyFields FROM __pending_changes WHERE tableName = ? AND LOWER(recordId) ${IN_ID_LIST}`,
       [tableName, idList(new Set(recordIds.map((id) => id.toLowerCase())))],
     );
-    return new Map(rows.map((row) => [row.recordId, toDirtySet(row.dirtyFields)]));
+    return new Map(
+      rows.map(({ recordId, dirtyFields }) => {
+        const names = parseDirtyFields(dirtyFields);
+        return [recordId, names && new Set(names)];
+      }),
+    );
   }
 
   captureConflictBase(tableName: string, recordId: string): Promise<string | null> {
@@ -248,9 +243,4 @@ export class PendingChangesQueue {
     const rows = await this.db.executeSql<{ id: string }>(sql, params);
     return new Set(rows.map((row) => row.id));
   }
-}
-
-function toDirtySet(stored: string | null): DirtyFields {
-  const names = parseDirtyFields(stored);
-  return names && new Set(names);
 }
