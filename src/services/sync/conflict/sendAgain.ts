@@ -11,7 +11,7 @@ import { sendRowToServer } from '../push/rows/sendRowToServer';
 import { VersionConflictError } from '../status/VersionConflictError';
 
 /**
- * True: settled. False: unresolved, one failed attempt is counted. ROW_TAKEN: another push has the row now.
+ * True: settled, and out of the queue. False: unresolved, one failed attempt is counted. ROW_TAKEN: another push has the row now.
  * RETRY_TRANSIENT and RETRY_LOCAL leave the row queued uncounted, the latter for a fault of this device.
  */
 export type ConflictResolution = boolean | 'ROW_TAKEN' | 'RETRY_TRANSIENT' | 'RETRY_LOCAL';

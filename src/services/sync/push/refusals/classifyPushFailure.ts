@@ -85,7 +85,7 @@ function deferForLookup(
 
 async function resolveConflict(conflict: VersionConflictError, attempt: RowAttempt): Promise<RowPushResult> {
   const { change, context } = attempt;
-  const { id, tableName: table, recordId, revision } = change;
+  const { tableName: table, recordId } = change;
   const isOwnUpdate = isSubmittedSessionRefusal(conflict) && (await isSubmitsOwnUpdate(change));
   let resolution: Awaited<ReturnType<typeof resolveVersionConflict>>;
   try {
@@ -106,10 +106,7 @@ async function resolveConflict(conflict: VersionConflictError, attempt: RowAttem
     });
   }
   context.beforeWrite();
-  if (resolution) {
-    await databaseService.removePendingChange(id, { revision, beforeWrite: context.beforeWrite });
-    return { pushed: true, postPushCallbacks: attempt.callbacks };
-  }
+  if (resolution) return { pushed: true, postPushCallbacks: attempt.callbacks };
   await countFailedAttempt(change, conflict, context);
   return { pushed: false };
 }
