@@ -1,3 +1,5 @@
+// The rows of local tables, as merges read, compare and write them.
+
 import { quoteIdentifier } from '../../../database/base/quoteIdentifier';
 import type { SqlRow, SqlRunner } from '../../../database/base/types';
 import { mapServerRowColumns } from '../../../database/tables/serverRowWriter';
@@ -19,11 +21,6 @@ export async function serverRowToLocal(
 export async function readRow(db: SqlRunner, table: string, id: string): Promise<SqlRow | null> {
   const [row] = await db.executeSql<SqlRow>(`SELECT * FROM ${quoteIdentifier(table)} WHERE id = ?`, [id]);
   return row ?? null;
-}
-
-/** A later push has settled the change. */
-export async function isQueueRowGone(db: SqlRunner, changeId: string): Promise<boolean> {
-  return (await db.executeSql('SELECT 1 FROM __pending_changes WHERE id = ?', [changeId])).length === 0;
 }
 
 /** What the queued change builds on from now on; merges decide against it. */

@@ -111,7 +111,7 @@ async function settleSubmittedSession(
     log.note(`[sync] settling ${table}/${recordId} — refused after the submit's batch upload delivered it`);
   } else {
     const method = operation === 'insert' ? 'POST' : 'PATCH';
-    const refusal = await settleSubmittedRefusal(attempt, content, serverItem, method);
+    const refusal = await settleSubmittedRefusal(attempt, serverItem, method);
     if (refusal.markersMoved || refusal.isUnread) return 'RETRY_TRANSIENT';
     copy = refusal.copy;
     isNoticeHeld = refusal.noticeHeld ?? false;
@@ -203,7 +203,7 @@ async function resendWithServerVersion(
     const { conflict } = outcome;
     if (await settleIfLocked(attempt, conflict, 'on generic retry')) return true;
     if (isSubmittedSessionRefusal(conflict)) {
-      return settleSubmittedRetryRefusal(attempt, row, conflict, 'generic retry');
+      return settleSubmittedRetryRefusal(attempt, conflict, 'generic retry');
     }
     log.note(
       `[sync] version conflict: retry still conflicted for ${table}/${recordId} — will retry next sync`,

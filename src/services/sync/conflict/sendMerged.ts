@@ -24,7 +24,7 @@ export async function sendMerged(merge: Merge, row: SqlRow & { version: string }
   if (outcome.kind === 'resolved') return outcome.resolution;
   if (outcome.kind === 'conflict') {
     if (isSubmittedSessionRefusal(outcome.conflict)) {
-      return settleSubmittedRetryRefusal(attempt, row, outcome.conflict, 'property-groups retry');
+      return settleSubmittedRetryRefusal(attempt, outcome.conflict, 'property-groups retry');
     }
     log.note(
       `[sync] property-groups merge: retry got another conflict for ${table}/${recordId} — falling through to generic resolution with latest server item`,

@@ -1,11 +1,10 @@
 // Sends one row through the platform's push endpoint, and turns its answer into what a request to the record API gives.
 
-import { mapServerRowColumns } from '../../../../database/tables/serverRowWriter';
 import { cycleVerifiedSubject } from '../../../auth/identity/cycleSubject';
 import { BrevanPushRowError } from '../../../http/brevanPushErrors';
 import type { PushChange, PushResult } from '../../../http/pushLines';
 import { rethrowIfCancelled } from '../../../http/requestErrors';
-import { getColumnMap, getColumnTypes } from '../../pull/writes/columnMaps';
+import { serverRowToLocal } from '../../conflict/localForm';
 import type { VersionConflictError } from '../../status/VersionConflictError';
 import { markPushHoldSent, type PushHold } from '../order/pushHolds';
 import { takeWave } from '../order/waveSeats';
@@ -101,10 +100,4 @@ const refusalOf = (result: PushResult | null): Error =>
 
 /** `row` is what the server holds. */
 export const platformConflict = async (table: string, row: Row | undefined): Promise<VersionConflictError> =>
-  versionConflictFromBody(await inLocalForm(table, row));
-
-async function inLocalForm(table: string, row: Row | undefined): Promise<Row | undefined> {
-  if (!row) return undefined;
-  const mapped = mapServerRowColumns(table, row, await getColumnMap(table), getColumnTypes(table));
-  return mapped ? Object.fromEntries(mapped.filteredKeys.map((key, i) => [key, mapped.values[i]])) : row;
-}
+  versionConflictFromBody(row && (await serverRowToLocal(table, row)));

@@ -1,6 +1,6 @@
 // What becomes of a change that the server refused because its session is submitted, for instance from another device.
 
-import type { SqlRow } from '../../../../database/base/types';
+import { databaseService } from '../../../../database/databaseService';
 import { recordCommentDeviceReceipts } from '../../../../database/queue/commentDeviceReceipts';
 import type { ServerRecord } from '../../../../database/tables/serverRowWriter';
 import { dataTrace } from '../../../../ground/logger/dataTrace';
@@ -12,13 +12,13 @@ import {
   type SeenByMarkers,
   withSeenByMarkers,
 } from '../../../../shared/observations/observationNotes';
-import { replaceValueText } from '../../conflict/replaceValueText';
 import { fieldValue } from '../../conflict/rowFields';
 import { conflictOutcomeTelemetry } from '../../status/conflictOutcomeTelemetry';
 import type { VersionConflictError } from '../../status/VersionConflictError';
+import { isPushHoldActive } from '../order/pushHolds';
 import { CLINICAL_DROP_TABLES } from '../order/pushTables';
-import type { RowPush } from '../PushContext';
 import type { PushMethod } from '../rows/cleanRecordForPush';
+import type { RowAttempt } from '../rows/RowAttempt';
 import { changedColumnsOf } from '../rows/rowChanges';
 import { type CopyComparison, compareWithServerCopy, undoneExclusion } from './compareWithServerCopy';
 import { handleServerLockedRecord } from './handleServerLockedRecord';
@@ -36,14 +36,13 @@ export interface SubmittedRefusal extends CopyComparison {
 const log = logger.child('Sync');
 
 export async function settleSubmittedRefusal(
-  push: RowPush,
-  content: SqlRow | null,
+  attempt: RowAttempt,
   serverItem: ServerRecord | null,
   method: PushMethod,
 ): Promise<SubmittedRefusal> {
-  const { change, context } = push;
+  const { change, context, content } = attempt;
   const { tableName: table, recordId, operation } = change;
-  const comparison = await compareWithServerCopy(push, content, serverItem, method);
+  const comparison = await compareWithServerCopy(attempt, content, serverItem, method);
   // Another account may be open by now, and its user is told of nothing here.
   context.beforeWrite();
   if (comparison.held) {
@@ -54,7 +53,7 @@ export async function settleSubmittedRefusal(
     return comparison;
   }
   if (comparison.isUnread) return comparison;
-  if (await moveDeviceOnlyMarkers(push, content, comparison, method)) {
+  if (await moveDeviceOnlyMarkers(attempt, comparison, method)) {
     return { ...comparison, markersMoved: true };
   }
   const noticeHeld = undoneExclusion(content, comparison) !== null;
@@ -64,17 +63,16 @@ export async function settleSubmittedRefusal(
 
 /** For a change that was sent again after a conflict. The label names that retry in the log. */
 export async function settleSubmittedRetryRefusal(
-  push: RowPush,
-  content: SqlRow,
+  attempt: RowAttempt,
   conflict: VersionConflictError,
   label: string,
 ): Promise<true | 'RETRY_TRANSIENT'> {
-  const { change, context } = push;
+  const { change, context, content } = attempt;
   const { tableName: table, recordId, id } = change;
   const { serverItem } = conflict;
   let refusal: SubmittedRefusal | null = null;
   if (CLINICAL_DROP_TABLES.includes(table)) {
-    refusal = await settleSubmittedRefusal(push, content, serverItem, 'PATCH');
+    refusal = await settleSubmittedRefusal(attempt, serverItem, 'PATCH');
     if (refusal.markersMoved || refusal.isUnread) return 'RETRY_TRANSIENT';
     await holdSessionAsSubmitted(change, context);
   } else {
@@ -82,7 +80,7 @@ export async function settleSubmittedRetryRefusal(
       `[sync] version conflict: server rejected ${table}/${recordId} as "Submitted Session" on ${label} — settling`,
     );
   }
-  await handleServerLockedRecord(push, 'Submitted', refusal?.copy ?? serverItem, {
+  await handleServerLockedRecord(attempt, 'Submitted', refusal?.copy ?? serverItem, {
     version: serverItem?.version,
     isNoticeHeld: refusal?.noticeHeld,
   });
@@ -97,12 +95,12 @@ export async function settleSubmittedRetryRefusal(
  * as its own receipts, and the change goes out again without them.
  */
 async function moveDeviceOnlyMarkers(
-  push: RowPush,
-  content: SqlRow | null,
+  attempt: RowAttempt,
   { copy }: CopyComparison,
   method: PushMethod,
 ): Promise<boolean> {
-  const { tableName: table, recordId } = push.change;
+  const { change, context, hold, content } = attempt;
+  const { tableName: table, recordId } = change;
   const server = rowOf(copy);
   const localText = content?.kvtemr_valuetext;
   if (table !== 'msemr_observation' || !server || findValueTextKey(server) === undefined) return false;
@@ -116,11 +114,24 @@ async function moveDeviceOnlyMarkers(
     .filter((line) => !markerLines.includes(line))
     .join('\n');
   const withoutMarkers = { ...content, kvtemr_valuetext: text };
-  const comparison = await compareWithServerCopy(push, withoutMarkers, server, method);
+  const comparison = await compareWithServerCopy(attempt, withoutMarkers, server, method);
   if (!comparison.held && undoneExclusion(withoutMarkers, comparison) === null) return false;
-  const isMoved = await replaceValueText(push, localText, text, (tx) =>
-    recordCommentDeviceReceipts(tx, recordId, deviceOnly, text),
-  );
+  let isMoved = false;
+  await databaseService.transaction(async (tx) => {
+    context.beforeWrite();
+    if (!isPushHoldActive(hold)) return;
+    // Unless the user has changed the comment meanwhile.
+    await tx.executeSql(
+      'UPDATE msemr_observation SET kvtemr_valuetext = ? WHERE id = ? AND kvtemr_valuetext IS ?',
+      [text, recordId, localText],
+    );
+    const [row] = await tx.executeSql<{ text: string | null }>(
+      'SELECT kvtemr_valuetext AS text FROM msemr_observation WHERE id = ?',
+      [recordId],
+    );
+    isMoved = row?.text === text;
+    if (isMoved) await recordCommentDeviceReceipts(tx, recordId, deviceOnly, text);
+  });
   if (isMoved) {
     log.info(
       `[sync] ${table}/${recordId}: device-only read markers moved off a refused ${comparison.held ? 'change' : 'exclusion'}`,

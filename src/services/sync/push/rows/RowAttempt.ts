@@ -90,13 +90,13 @@ export class RowAttempt implements RowPush {
   }
 
   /** The request may still land although nobody waits for its answer. */
-  recordUncertain(content: SqlRow | null = this.content): void {
-    recordSentUnsettled(this.change.tableName, this.change.recordId, this.snapshot(content));
+  recordUncertain(): void {
+    recordSentUnsettled(this.change.tableName, this.change.recordId, this.snapshot());
   }
 
-  private snapshot(content: SqlRow | null = this.content): RowSnapshot {
+  private snapshot(): RowSnapshot {
     const { id, revision } = this.change;
-    return { id, revision, ...(content && { content: rowContentKey(content) }) };
+    return { id, revision, ...(this.content && { content: rowContentKey(this.content) }) };
   }
 
   private breadcrumb(): object {
