@@ -38,10 +38,9 @@ const TABLES_WITH_OWN_STEPS: readonly string[] = ['kvt_attestation', 'kvt_encoun
 const isReady = (attempt: RowAttempt): attempt is ReadyAttempt =>
   attempt.content !== null && attempt.body !== null;
 
-/** Else the server is asked about the row first, or an earlier request of it may still land. */
+/** Of any other row the server is asked first, or an earlier request may still land. */
 const takesOneRequest = (attempt: RowAttempt): boolean =>
-  !mayBeOnServer(attempt, Boolean(attempt.earlierSentValues)) &&
-  !hasUnsettledRequest(attempt.change.tableName, attempt.change.recordId);
+  !mayBeOnServer(attempt) && !hasUnsettledRequest(attempt.change.tableName, attempt.change.recordId);
 
 const PUSHED: RowOutcome = { status: 'fulfilled', value: { pushed: true } };
 

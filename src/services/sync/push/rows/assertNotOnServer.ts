@@ -2,23 +2,19 @@
 // take the row once more as it was, and with it their changes back: the two are merged instead.
 
 import { isUsableEtag } from '../../../../shared/ids/entityTags';
-import { earlierSentValues } from '../../conflict/ownValues';
 import { isFirstNarrative } from '../../conflict/sessionNarrative';
 import { platformConflict } from '../platform/platformRowPush';
 import type { RowAttempt } from './RowAttempt';
 import { readServerCopy } from './serverRows';
 
 /**
- * Every device gives the first note of a session the same id, and what is queued with its base: another one may have made it.
- * `wasSent`: it went out before this push.
+ * An earlier request may have brought the row there. Or another device has made it: all of them give the first note of a
+ * session the same id, and new rows that are queued with a base.
  */
-export function mayBeOnServer(
-  { change, content }: Pick<RowAttempt, 'change' | 'content'>,
-  wasSent?: boolean,
-): boolean {
+export function mayBeOnServer({ change, content, earlierSentValues }: RowAttempt): boolean {
   if (change.operation !== 'insert' || isUsableEtag(content?.version)) return false;
-  if (change.baseValues || (content && isFirstNarrative(change.tableName, content))) return true;
-  return wasSent ?? earlierSentValues(change).length > 0;
+  if (earlierSentValues || change.baseValues) return true;
+  return content !== null && isFirstNarrative(change.tableName, content);
 }
 
 /** Throws a version conflict. */

@@ -62,6 +62,7 @@ async function sendAndSettle(attempt: RowAttempt): Promise<RowPushResult> {
   const { change, record } = claimed;
   attempt.change = change;
   attempt.content = record ?? null;
+  attempt.earlierSentValues = change.sentValues;
   const waits = attempt.waitsForEarlierRequest();
   if (waits) return waits;
 
