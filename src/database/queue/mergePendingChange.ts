@@ -27,7 +27,7 @@ export async function mergePendingChange(db: SqlRunner, change: NewChange): Prom
   const { tableName, recordId, operation } = change;
   await reportObservationDataChange(db, tableName, recordId, operation);
   if (operation === 'insert') {
-    // It is sent whole, whatever waits: nobody has to look first.
+    // A new row is sent whole, whatever of it waits already: nobody has to look first.
     await insertRow(db, change, null);
     return;
   }

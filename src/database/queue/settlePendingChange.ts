@@ -176,7 +176,7 @@ export function addSentValues(
   const values = dirty ? pickColumns(record, dirty) : record;
   if (!sentValues) return JSON.stringify([values]);
   const earlier = new Map(parseSentValues(sentValues).map((sent) => [JSON.stringify(sent), sent]));
-  // The first stays: the server holds a new row as it was then.
+  // The first entry stays: the server holds a new row as it was then.
   const kept = [...earlier.values()];
   kept.splice(1, kept.length - KEPT_SENT_VALUES);
   return JSON.stringify([...kept, values]);
@@ -328,7 +328,7 @@ function stillOwed(
   return { operation, dirtyFields };
 }
 
-/** Those of the changed columns that the server doesn't have yet: what others make of the rest is theirs. */
+/** The changed columns that the server doesn't have yet. What others make of the rest from now on is theirs. */
 async function changedSince(
   db: SqlRunner,
   { tableName, recordId }: QueuedRecord,

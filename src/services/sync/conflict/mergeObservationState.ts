@@ -21,7 +21,7 @@ interface ObservationSides {
   server: Row;
   /** The row that the local change was made from. */
   base: Row | null;
-  /** What went out without an answer, the newest last: the server may have it from here. */
+  /** What this device has sent without an answer, the newest last: the server may have it. */
   sent?: readonly Row[];
 }
 
@@ -36,13 +36,13 @@ export function mergeObservationState(
   // Whoever begins the note of a session has seen none.
   const unseen = !base && isFirstNarrative(table, local) ? null : undefined;
   const holdsText = (row: Row) => keyOf(row, VALUE_TEXT_COLUMN) !== undefined;
-  // A note that the server has from here is no change of somebody else, whatever was added to it there.
+  // A note that this device has sent is no change of somebody else, whatever the server's text has beside it.
   const own = sent.findLast(
     (row) => holdsText(row) && observationNoteText(textOf(row)) === observationNoteText(theirs),
   );
   const origin = own ?? (base && holdsText(base) ? base : null);
   const before = origin ? textOf(origin) : unseen;
-  // An exclusion that was sent with it may not have arrived.
+  // An exclusion that was sent with the same note may not have arrived.
   const isUnchanged = ours === before && !own;
   const text = isUnchanged ? theirs : theirs === before ? ours : mergeNoteTexts(theirs, ours, before);
 

@@ -95,5 +95,5 @@ export async function mergeReadMarkers(
 const hasVersionAndText = (row: ServerRecord | null): row is ServerRecord & { version: string } =>
   typeof row?.version === 'string' && row.version !== '' && findValueTextKey(row) !== undefined;
 
-/** It would count before the version. */
+/** An entity tag would count before the version. */
 const withoutEtag = ({ '@odata.etag': _etag, ...row }: ServerRecord): ServerRecord => row;

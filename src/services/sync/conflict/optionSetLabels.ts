@@ -8,7 +8,7 @@ import {
 } from '../../../config/optionSets';
 import { logger } from '../../../ground/logger/logger';
 
-/** A difference in one of them counts as a change of the server even where the device changed it too. */
+/** Columns in which a difference counts as a change of the server even where the device changed them, too. */
 const OPTION_SET_CONFLICT_COLUMNS: ReadonlySet<string> = new Set([
   'statuscode',
   'kvt_validationstatus',

@@ -30,7 +30,7 @@ export function columnsDecidedWith(table: string, column: string): readonly stri
   return group?.propertyNames ?? [name];
 }
 
-/** Those of them that have to come from the same side: a session would else end before it begins. */
+/** The columns that have to come from the same side as this one: a session would else end before it begins. */
 export function columnsOfOneSide(table: string, column: string): readonly string[] {
   const name = column.toLowerCase();
   if (MEASURED_TIMES.includes(name)) return [name];

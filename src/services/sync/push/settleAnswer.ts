@@ -24,7 +24,7 @@ interface TakenRow {
   row: SqlRow;
   answer: Row | null;
   callbacks: PostPushCallback[];
-  /** It went without them. */
+  /** The columns that the request left out. */
   heldBack: readonly string[];
 }
 

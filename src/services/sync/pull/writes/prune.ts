@@ -11,7 +11,7 @@ import { oweFullRepullIfNotOwed } from '../owed/owedRepulls';
 import { REQUIRED_SCOPE_REVISIONS } from '../owed/scopeRevisions';
 import { deleteUnqueuedRows, readUnqueuedIds } from './deleteUnqueuedRows';
 
-/** The server removes rows of these without sending a deletion. */
+/** Tables of which the server removes rows without sending a deletion. */
 const PERIODIC_PRUNE_TABLES: readonly string[] = tablesWhere(({ pull }) => pull?.losesRows);
 const FULL_REPULL_REFRESH_MS = 6 * 60 * 60_000;
 

@@ -37,7 +37,7 @@ async function writeTogether(
   await databaseService.transaction(async (tx) => {
     settledIds = await reconcileQueuedRows(tx, plan);
     const statements = settledIds.size > 0 ? await buildPulledWrites(plan, settledIds) : plan.statements;
-    // They reach the database in this order; the next are on their way while one is written.
+    // The statements reach the database in this order; the next are on their way while one is written.
     const writes = await Promise.allSettled(statements.map(([sql, values]) => tx.executeSql(sql, values)));
     const failure = writes.find((write) => write.status === 'rejected');
     if (failure) throw failure.reason;

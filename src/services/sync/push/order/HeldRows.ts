@@ -49,7 +49,7 @@ export class HeldRows {
     return this.sessions.has(sessionId.toLowerCase());
   }
 
-  /** What belongs to these parked new records. Gives the tables that wait whole because they couldn't be read. */
+  /** Holds what belongs to these parked new records. Gives the tables of which every row waits, as they couldn't be read. */
   async holdBelowParked(records: readonly PendingChange[]): Promise<readonly string[]> {
     if (records.length === 0) return [];
     try {
@@ -75,7 +75,7 @@ export class HeldRows {
     }
   }
 
-  /** The trials under these observations. Gives the tables that must wait whole because they couldn't be read. */
+  /** Holds the trials under these observations. Gives the tables of which every row waits, as they couldn't be read. */
   async holdUnderObservations(observations: readonly PendingChange[]): Promise<readonly string[]> {
     if (observations.length === 0) return [];
     const ids = idList(observations.map(({ recordId }) => recordId));

@@ -52,7 +52,8 @@ export class WaitingRows {
   /** `unattempted`: rows that this push doesn't try. */
   async begin(unattempted: readonly PendingChange[]): Promise<void> {
     const inserts = unattempted.filter(isInsert);
-    // They may wait for good. Only what belongs to them waits with them, or one refused session would keep all data here.
+    // A new row that isn't tried may wait for good. Only what belongs to it waits, too: one refused session would else keep all
+    // data here.
     await this.holdBelowParked(inserts);
     this.defer(await this.held.holdOfPromptLevels(inserts.filter(isOf('kvt_promptlevel'))));
     this.defer(await this.held.holdUnderObservations(inserts.filter(isOf('msemr_observation'))));

@@ -17,7 +17,7 @@ export interface ChunkListener {
   onPushed: (rows: readonly PendingChange[]) => void;
 }
 
-/** The first of them is on the wire: while the database settles the rows before it, this thread makes more ready. */
+/** The first of these chunks is on the wire: while the database settles the rows before it, this thread makes more ready. */
 const UNANSWERED_CHUNKS = 8;
 /** Conflicts may keep a chunk long after its answer. */
 const UNSETTLED_CHUNKS = 12;

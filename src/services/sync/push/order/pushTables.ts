@@ -17,15 +17,15 @@ export const SESSION_OBSERVATION_TABLES = tablesOfSession('dataPoint', 'trial', 
 
 export const SESSION_SHELL_TABLES = tablesOfSession('frame');
 
-/** Held one by one, rather than whole, while observations wait. */
+/** Tables of which only the rows under an observation that waits are held, not all rows. */
 export const TRIAL_TABLES = tablesOfSession('trial');
 
-/** A row of them that couldn't be checked keeps submitted sessions back. Answers to steps name nothing that is checked. */
+/** A row of these tables that couldn't be checked keeps submitted sessions back. Answers to steps name nothing that is checked. */
 export const LOOKUP_SENSITIVE_SESSION_TABLES = tablesOfSession('frame', 'dataPoint', 'trial').filter(
   (table) => NAV_PROPERTY_BINDINGS[table],
 );
 
-/** A change of them that is given up is lost clinical data: the user hears of it. */
+/** A change in these tables that is given up is lost clinical data: the user hears of it. */
 export const CLINICAL_DROP_TABLES = tablesOfSession('dataPoint', 'trial');
 
 /** What is deleted together with a goal; owners stand before what they own. */
@@ -42,12 +42,12 @@ const OTHER_CASCADE_TABLES = GOAL_DELETE_CASCADE.map(({ table }) => table).filte
   (table) => table !== 'msemr_careplangoal',
 );
 
-/** After every table of its session's data. */
+/** A submitted session goes after every table of its data. */
 export const HELD_SUBMITTED_ASSIGNMENT_PRIORITY =
   Math.max(...SESSION_OBSERVATION_TABLES.map(tablePriority)) + 0.5;
 const CARE_PLAN_GOAL_AFTER_GOAL_DELETE =
   Math.max(...OTHER_CASCADE_TABLES.map((table) => afterGoal(tablePriority(table)))) + 0.1;
-/** As above, once deletes of that data have waited for a goal's. */
+/** The same, once deletes of that data have waited for the delete of a goal. */
 export const GOAL_DELETE_SESSION_PRIORITY =
   Math.max(...SESSION_OBSERVATION_TABLES.map((table) => afterGoal(tablePriority(table)))) + 0.25;
 

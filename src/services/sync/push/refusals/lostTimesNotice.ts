@@ -4,7 +4,7 @@ import { parseUtcMs } from '../../../../shared/time/dates';
 
 const TIMES = ['kvt_periodstart', 'kvt_periodend'] as const;
 
-/** Somebody may have corrected the times of a session that others had submitted by then. Null when nothing of them is lost. */
+/** Somebody may have corrected the times of a session that others had submitted by then. Null when no time is lost. */
 export function lostTimesNotice(table: string, before: SqlRow | null, after: SqlRow | null): string | null {
   if (table !== 'kvt_encounterassignment' || !before || !after) return null;
   if (after.statuscode !== 'Submitted') return null;

@@ -27,7 +27,7 @@ export function checkMissingParent(
   context: PushContext,
 ): Promise<boolean> {
   const key = rowKeyOf({ tableName: parent.table, recordId: parent.id });
-  // It is on its way in this very push.
+  // This very push sends the parent.
   if (context.maySend(key)) return Promise.resolve(false);
   const check = context.parentChecks.get(key) ?? parentCanNeverBe(parent, change, context);
   context.parentChecks.set(key, check);
