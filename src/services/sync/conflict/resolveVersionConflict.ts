@@ -50,7 +50,7 @@ interface OpenConflict {
 export async function resolveVersionConflict(
   attempt: RowAttempt,
   conflict: VersionConflictError,
-  isOwnUpdate = false,
+  isOwnUpdate: boolean,
 ): Promise<ConflictResolution> {
   const { tableName: table, recordId } = attempt.change;
   if (isSubmittedSessionRefusal(conflict)) return settleSubmittedSession(attempt, conflict, isOwnUpdate);

@@ -10,13 +10,12 @@ import { ConflictOutcomeBucket, type DropCause } from './ConflictOutcomeBucket';
 
 type Row = Readonly<Record<string, unknown>>;
 
-export interface ResendComparison {
-  /** Without it the rows can't be compared. */
-  equals?: ValueEquals | null;
-  /** Names in lower case; every column when absent. */
-  comparableColumns?: ReadonlySet<string>;
+interface ResendComparison {
+  equals: ValueEquals;
+  /** Names in lower case, as in `editedColumns`. */
+  comparableColumns: ReadonlySet<string>;
   /** The columns that the user edited, when they are known. */
-  editedColumns?: Iterable<string> | null;
+  editedColumns: ReadonlySet<string> | null;
 }
 
 /** How it is known which side changed a value. */
@@ -26,11 +25,11 @@ class ConflictOutcomeTelemetry {
   private buckets = new Map<string, { table: string; route: string; bucket: ConflictOutcomeBucket }>();
 
   /** A row is sent again after a conflict. */
-  noteResend(table: string, sent: Row, server: Row | null | undefined, comparison: ResendComparison): void {
+  noteResend(table: string, sent: Row, server: Row | null, comparison: ResendComparison): void {
     this.note(table, (bucket) => {
       const { equals, comparableColumns, editedColumns } = comparison;
       const columns = Object.keys(server ?? {}).filter((name) => isComparableColumn(name, comparableColumns));
-      if (!server || !equals || columns.length === 0) {
+      if (!server || columns.length === 0) {
         bucket.resend.uncompared += 1;
         return;
       }
@@ -45,8 +44,7 @@ class ConflictOutcomeTelemetry {
       } else if (!editedColumns) {
         bucket.resend.unattributed += 1;
       } else {
-        const edited = new Set([...editedColumns].map((name) => name.toLowerCase()));
-        const reverted = changed.filter((name) => !edited.has(name.toLowerCase()));
+        const reverted = changed.filter((name) => !editedColumns.has(name.toLowerCase()));
         if (reverted.length === 0) bucket.resend.ownEdit += 1;
         else countReverting(bucket, reverted);
       }
