@@ -52,6 +52,9 @@ const QUIET = [
     'OptimizationHints',
     'GlobalMediaControls',
     'NetworkTimeServiceQuerying',
+    // They ask the maker of the engine for what a browser's search box offers.
+    'AimServerRequestOnStartupEnabled',
+    'PreconnectToSearch',
     // A process kept ready for another page. It would start beside the first page's, whose picture then came later.
     'SpareRendererForSitePerProcess',
   ]}`,
