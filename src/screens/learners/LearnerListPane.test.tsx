@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import '../../../tests/support/installedBrowserGlobals';
-import { fireEvent, screen } from '@testing-library/react';
-import { expect, it, vi } from 'vitest';
+import { cleanup, fireEvent, screen } from '@testing-library/react';
+import { afterEach, expect, it, vi } from 'vitest';
 import { renderScreen } from '../../../tests/support/screens/renderScreen';
 import { installColumnLayout } from '../../../tests/support/window/columnLayout';
 import { type StudentListItem, useStudentsStore } from '../../stores/useStudentsStore';
@@ -11,6 +11,9 @@ const learner = (firstName: string): StudentListItem => ({
   ...{ id: firstName, firstName, lastName: 'Stone', fullName: `${firstName} Stone` },
   ...{ nickname: null, phone: null },
 });
+
+// Else the list goes on drawing without a page.
+afterEach(cleanup);
 
 it('searches among the learners that the Learners screen shows', async () => {
   installColumnLayout({ heights: { '[data-testid="learner-list-pane"] *': 44 }, width: 264 });
