@@ -6,7 +6,7 @@ export default defineConfig({
   test: {
     include: ['tests/journeys/**/*.test.ts'],
     environment: 'node',
-    maxWorkers: 3,
+    maxWorkers: 4,
     testTimeout: 600_000,
     hookTimeout: 600_000,
     expect: { poll: { timeout: 60_000 } },

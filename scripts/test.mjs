@@ -2,13 +2,15 @@
 // `npm test -- unit` or `npm test -- journeys` runs one suite alone.
 import { spawn } from 'node:child_process';
 import { mkdirSync, readFileSync, rmSync } from 'node:fs';
-import { dirname, join } from 'node:path';
+import { dirname, join, relative } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { install } from './install.mjs';
 import { inTurn } from './inTurn.mjs';
 
 const root = dirname(dirname(fileURLToPath(import.meta.url)));
 const reports = join(root, '.cache', 'reports');
+/** A real race may hide behind each. */
+const triedTwice = [];
 const bin = (name) => join(root, 'node_modules', '.bin', name);
 
 /** Runs a command, shows its output in one piece when it ends, and gives its exit code. */
@@ -50,11 +52,16 @@ async function suite(title, config, files = []) {
   ]);
   try {
     const { numPassedTests, numFailedTests, testResults } = JSON.parse(readFileSync(file, 'utf8'));
-    const failedFiles = testResults.filter(({ status }) => status === 'failed').map(({ name }) => name);
+    const failures = testResults.filter(({ status }) => status === 'failed');
+    const failedNames = failures.flatMap(({ name, assertionResults }) => {
+      const tests = assertionResults.filter(({ status }) => status === 'failed');
+      const file = relative(root, name);
+      return tests.length > 0 ? tests.map(({ fullName }) => `${file}: ${fullName}`) : [file];
+    });
     const failed = Math.max(numFailedTests, code === 0 ? 0 : 1);
-    return { passed: numPassedTests, failed, failedFiles };
+    return { passed: numPassedTests, failed, failedFiles: failures.map(({ name }) => name), failedNames };
   } catch {
-    return { passed: 0, failed: 1, failedFiles: [] };
+    return { passed: 0, failed: 1, failedFiles: [], failedNames: [] };
   }
 }
 
@@ -63,6 +70,7 @@ async function journeys() {
   const config = 'vitest.journeys.config.ts';
   const all = await suite('journeys', config);
   if (all.failedFiles.length === 0) return all;
+  triedTwice.push(...all.failedNames);
   const alone = await suite('failed journeys, one at a time', config, [...all.failedFiles, '--maxWorkers=1']);
   return { passed: all.passed + Math.min(alone.passed, all.failed), failed: alone.failed };
 }
@@ -90,11 +98,14 @@ if (!only) {
   );
 }
 if (!only || only === 'unit') results.push(await suite('modules', 'vitest.config.ts'));
-// Times are not judged here; a bench that measures nothing fails.
-if (!only) results.push(await check('benches', process.execPath, ['scripts/bench.mjs', '--quick']));
-if (!only || only === 'journeys') results.push(await journeys());
+if (!only || only === 'journeys') {
+  // Times are not judged here, so that the benches may run beside; one that measures nothing fails.
+  const benches = () => check('benches', process.execPath, ['scripts/bench.mjs', '--quick']);
+  results.push(...(await Promise.all([journeys(), ...(only ? [] : [benches()])])));
+}
 
 const passed = results.reduce((sum, result) => sum + result.passed, 0);
 const failed = results.reduce((sum, result) => sum + result.failed, 0);
+if (triedTwice.length > 0) console.log(`\nTried twice:\n${triedTwice.join('\n')}`);
 console.log(`\n${passed} passed, ${failed} failed`);
 process.exitCode = failed > 0 ? 1 : 0;

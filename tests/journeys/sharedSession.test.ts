@@ -99,8 +99,9 @@ test('the note of a second device is kept there, under the one that was saved fi
   await saveNote(page);
   server.control.removeRule(rule);
   await page.getByRole('tab', { name: 'Session note' }).click();
-  await page.getByText('Written on the tablet.').waitFor();
-  await page.getByText('First words. And much more. Bye.').waitFor();
+  // Until the other one has come, the tablet's own note stands there.
+  await page.getByText('First words. And much more. Bye.').first().waitFor();
+  await page.getByText('Written on the tablet.').first().waitFor();
   expect(sentNotes()).not.toContain('Written on the tablet.');
 });
 
