@@ -76,7 +76,7 @@ describe.each(PUSH_PATHS)('a data point on two devices, through the %s', (path) 
     expect(await window.local(table, id)).toMatchObject({ ...EXCLUSION, msemr_comment: 'Tired' });
   });
 
-  it('sends an exclusion that is saved while another change meets one of somebody else', async () => {
+  it('keeps an exclusion of another and one that is saved while another change meets it', async () => {
     const { databaseService } = window;
     const table = 'msemr_observation';
     const id = await dataPointId();
@@ -92,7 +92,7 @@ describe.each(PUSH_PATHS)('a data point on two devices, through the %s', (path) 
     expect(saved).toHaveBeenCalled();
     expect(window.remote(table, id)).toMatchObject({ msemr_comment: 'Tired', kvtemr_valuetext: LINE });
     await window.push();
-    expect(window.remote(table, id)?.kvtemr_valuetext).toBe(later);
+    expect(window.remote(table, id)?.kvtemr_valuetext).toBe(`${LINE}\n${later}`);
     expect(await window.queued()).toEqual([]);
   });
 });

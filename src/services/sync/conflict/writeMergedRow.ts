@@ -10,6 +10,7 @@ import { noteWrittenRows } from '../cycle/pullCounters';
 import { isPushHoldActive } from '../push/order/pushHolds';
 import type { RowAttempt } from '../push/rows/RowAttempt';
 import { changedColumns, readRow, writeConflictBase } from './localForm';
+import { mergeObservationState } from './mergeObservationState';
 import { editOf, keepOwnNarrative } from './sessionNarrative';
 
 export type MergedWrite =
@@ -48,10 +49,19 @@ export function writeMergedRow(
     const isSaved = (column: string) => saved.has(column.toLowerCase());
     const columns = Object.keys(values).filter((column) => !isSaved(column));
     const savedMeanwhile = Object.fromEntries(Object.entries(values).filter(([column]) => isSaved(column)));
-    const changes = Object.fromEntries(columns.map((column) => [column, values[column] ?? null]));
-    if (columns.length > 0) {
+    // A text holds what several people added to it, exclusions from analysis among it: what was saved since is one more part.
+    const state =
+      VALUE_TEXT_COLUMN in savedMeanwhile
+        ? mergeObservationState(table, { local: current, server: values, base: readRowBefore })
+        : {};
+    const changes: SqlRow = {
+      ...Object.fromEntries(columns.map((column) => [column, values[column] ?? null])),
+      ...state,
+    };
+    const names = Object.keys(changes);
+    if (names.length > 0) {
       await tx.executeSql(
-        `UPDATE ${quoteIdentifier(table)} SET ${columns.map((column) => `${quoteIdentifier(column)} = ?`).join(', ')}
+        `UPDATE ${quoteIdentifier(table)} SET ${names.map((column) => `${quoteIdentifier(column)} = ?`).join(', ')}
          WHERE id = ?`,
         [...Object.values(changes), recordId],
       );
