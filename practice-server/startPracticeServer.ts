@@ -2,7 +2,6 @@
 
 import { createServer, globalAgent } from 'node:https';
 import type { AddressInfo } from 'node:net';
-import { rootCertificates } from 'node:tls';
 import { getRequestListener } from '@hono/node-server';
 import settingsFile from '../settings.json';
 import { loadCertificate } from './certificate';
@@ -20,7 +19,7 @@ const KEEP_ALIVE_MS = 60_000;
 /** Where `fetch` looks for the agent that opens its connections. */
 const FETCH_AGENT = Symbol.for('undici.globalDispatcher.1');
 
-type FetchAgent = new (options: { connect: { ca: string[] } }) => object;
+type FetchAgent = new (options: { connect: { ca: string } }) => object;
 
 export interface PracticeServerOptions {
   /** 0 takes any free port. */
@@ -83,9 +82,8 @@ export async function startPracticeServer(options: PracticeServerOptions = {}): 
   };
 }
 
-/** Makes `fetch` and the https module of the running process accept this certificate, and nothing more than that. */
-function trustCertificate(certificate: string): void {
-  const ca = [...rootCertificates, certificate];
+/** Makes `fetch` and the https module of the running process accept this certificate, and no other. */
+function trustCertificate(ca: string): void {
   globalAgent.options.ca = ca;
   // The agent comes into being with the first use of a class of `fetch`.
   new Request('https://localhost');

@@ -77,8 +77,9 @@ export async function settled<Value>(read: () => Promise<Value>): Promise<Value>
 
 /** The serious faults for people who use a keyboard or a screen reader, or who need contrast. */
 async function findAccessFaults(page: Page): Promise<string[]> {
-  await page.evaluate(axe.source);
-  const found = (await page.evaluate(`axe.run({ rules: ${JSON.stringify(OTHER_RULES)} })`)) as AxeResults;
+  if (!(await page.evaluate("'axe' in window"))) await page.evaluate(axe.source);
+  const options = { rules: OTHER_RULES, resultTypes: ['violations'] };
+  const found = (await page.evaluate(`axe.run(${JSON.stringify(options)})`)) as AxeResults;
   const serious = found.violations.filter(({ impact }) => impact === 'serious' || impact === 'critical');
   return serious.map(
     ({ id, nodes }) => `${id}: ${nodes.map(({ html, failureSummary }) => html + failureSummary)}`,

@@ -22,9 +22,20 @@ export interface WorkerDb {
   dispose(): void;
 }
 
+/**
+ * Derives keys in no time: the tenth of a second that an open takes otherwise guards files that are stolen. Its files open
+ * with no other driver.
+ */
+class QuickDatabase extends Database {
+  override pragma(source: string, options?: Database.PragmaOptions): unknown {
+    if (source.startsWith('key=')) super.pragma('kdf_iter=1');
+    return super.pragma(source, options);
+  }
+}
+
 /** Ports arrive as window messages dispatched on `page`. */
 function createWorkerDb(page: EventTarget, dbDir: string = makeTemporaryFolder()): WorkerDb {
-  const startCore = () => createDbWorkerCore({ driver: Database, fs, path, dbDir });
+  const startCore = () => createDbWorkerCore({ driver: QuickDatabase, fs, path, dbDir });
   let core = startCore();
   let ports: { ofWorker: MessagePort; ofPage: MessagePort }[] = [];
 
