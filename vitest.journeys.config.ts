@@ -7,6 +7,8 @@ export default defineConfig({
     include: ['tests/journeys/**/*.test.ts'],
     environment: 'node',
     maxWorkers: 4,
+    // All that they share is the test driver: loading it takes a second and more.
+    isolate: false,
     testTimeout: 600_000,
     hookTimeout: 600_000,
     expect: { poll: { timeout: 60_000 } },

@@ -85,24 +85,23 @@ mkdirSync(reports, { recursive: true });
 
 const results = [];
 const build = () => check('build', process.execPath, ['scripts/build.mjs']);
+const modules = () => suite('modules', 'vitest.config.ts');
+if (only === 'unit') results.push(await modules());
 if (only === 'journeys') results.push(await build());
 if (!only) {
-  results.push(
-    ...(await Promise.all([
-      check('format and lint', bin('biome'), ['check', '.', '--diagnostic-level=error']),
-      check('layers', process.execPath, ['scripts/layers.mjs']),
-      check('types of the interface', bin('tsc'), ['-p', 'tsconfig.json']),
-      check('types of host, practice server and tests', bin('tsc'), ['-p', 'tsconfig.node.json']),
-      build(),
-    ])),
-  );
+  const beside = [
+    modules(),
+    check('format and lint', bin('biome'), ['check', '.', '--diagnostic-level=error']),
+    check('layers', process.execPath, ['scripts/layers.mjs']),
+    check('types of the interface', bin('tsc'), ['-p', 'tsconfig.json']),
+    check('types of host, practice server and tests', bin('tsc'), ['-p', 'tsconfig.node.json']),
+  ];
+  results.push(await build());
+  // Times are not judged here, so that much else may run meanwhile; a bench that measures nothing fails.
+  beside.push(check('benches', process.execPath, ['scripts/bench.mjs', '--quick']));
+  results.push(...(await Promise.all(beside)));
 }
-if (!only || only === 'unit') results.push(await suite('modules', 'vitest.config.ts'));
-if (!only || only === 'journeys') {
-  // Times are not judged here, so that the benches may run beside; one that measures nothing fails.
-  const benches = () => check('benches', process.execPath, ['scripts/bench.mjs', '--quick']);
-  results.push(...(await Promise.all([journeys(), ...(only ? [] : [benches()])])));
-}
+if (only !== 'unit') results.push(await journeys());
 
 const passed = results.reduce((sum, result) => sum + result.passed, 0);
 const failed = results.reduce((sum, result) => sum + result.failed, 0);

@@ -10,12 +10,13 @@ import { judge } from './goals';
 
 export const name = 'The work of the page';
 
-const TABS = ['home', 'learners', 'sessions', 'settings'];
 const TRIALS = 10;
-/** The first ones still bring what the download left. */
-const SYNCS = 4;
+/** The first syncs still bring what the download left. */
+const SETTLING = { tabs: ['home', 'learners', 'sessions', 'settings'], syncs: 4 };
+const QUICKLY = { tabs: ['settings'], syncs: 1 };
 
-export async function run() {
+export async function run(isQuick = false) {
+  const { tabs, syncs } = isQuick ? QUICKLY : SETTLING;
   const server = await startPracticeServer({ port: 0, publicUrl: 'https://localhost:8443', flags: 'all' });
   const app = await launchDesktopApp({ practiceServer: server });
   const { page } = app;
@@ -25,12 +26,12 @@ export async function run() {
     const scripts = await scriptMegabytes(page);
     await page.getByTestId('pin-input').fill(PIN);
 
-    for (const tab of TABS) {
+    for (const tab of tabs) {
       await page.getByTestId(`tab-${tab}`).click();
       await meter.takeWhenQuiet();
     }
     let sync = await meter.takeWhenQuiet();
-    for (let count = 0; count < SYNCS; count += 1) {
+    for (let count = 0; count < syncs; count += 1) {
       await page.getByRole('button', { name: 'Sync now' }).click();
       sync = await meter.takeWhenQuiet();
     }

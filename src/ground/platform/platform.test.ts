@@ -1,33 +1,20 @@
+import { AppState, type AppStateStatus, Platform } from 'react-native';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
-const app = vi.hoisted(() => ({
-  os: 'web',
-  state: 'active',
-  listeners: [] as ((state: string) => void)[],
-}));
-vi.mock('react-native', () => ({
-  Platform: {
-    get OS() {
-      return app.os;
-    },
-  },
-  AppState: {
-    get currentState() {
-      return app.state;
-    },
-    addEventListener: (_event: string, listener: (state: string) => void) => app.listeners.push(listener),
-  },
-}));
-
-const moveTo = (state: string) => {
-  for (const listener of app.listeners) listener(state);
+const listeners: ((state: AppStateStatus) => void)[] = [];
+const moveTo = (state: AppStateStatus) => {
+  for (const listener of listeners) listener(state);
 };
 
 beforeEach(() => {
   vi.resetModules();
   vi.useFakeTimers();
-  app.listeners.length = 0;
-  app.state = 'active';
+  listeners.length = 0;
+  vi.spyOn(AppState, 'currentState', 'get').mockReturnValue('active');
+  vi.spyOn(AppState, 'addEventListener').mockImplementation((_event, listener) => {
+    listeners.push(listener);
+    return { remove: vi.fn() };
+  });
 });
 afterEach(() => {
   vi.useRealTimers();
@@ -42,7 +29,7 @@ test.each([
   ['ios', '', undefined, 'ios'],
   ['windows', '', undefined, 'unknown'],
 ])('on %s with the user agent "%s" and the bridge %o: %s', async (os, userAgent, bridge, platform) => {
-  app.os = os;
+  vi.spyOn(Platform, 'OS', 'get').mockReturnValue(os as typeof Platform.OS);
   vi.stubGlobal('navigator', { userAgent });
   vi.stubGlobal('__electronSecure', bridge);
   const { getRuntimePlatform } = await import('./getRuntimePlatform');
