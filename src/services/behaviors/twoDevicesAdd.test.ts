@@ -55,12 +55,13 @@ it.each(['all', 'all-record'] as const)(
     };
     const addObjective = (device: SyncDevice) => add(device, 'ensureBehaviorObjective');
     const rows = await addObjective(first);
-    expect(await addObjective(second)).toEqual(rows);
     const all = await rowsOf(first);
-    // What was made of it since stays, also when the other device sends it later.
+    // What was made of it since stays, also when the other device, which doesn't know of it yet, sends it later.
     const id = rows.find((row) => row.startsWith('msemr_goal/'))?.split('/')[1] ?? '';
     const values = { msemr_name: 'Throw less' };
     await first.call('edit', [{ kind: 'update', table: 'msemr_goal', id, values }]);
+    await first.call('sync');
+    expect(await addObjective(second)).toEqual(rows);
     await syncAll();
     expect(await differenceTo(all)).toEqual([[], []]);
     const sql = 'SELECT msemr_name FROM msemr_goal WHERE id = ?';

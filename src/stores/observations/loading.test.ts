@@ -525,6 +525,11 @@ describe('an open target that is set up in another way meanwhile, as in another 
   ])('stays on the list as it is timed while its stopwatch runs: %s', async (name, settings) => {
     const id = clinical.id(name);
     const { formOfMeasureDetail } = row(name);
+    // What changes after the end of a session counts in it only while it goes on.
+    await clinical.rows(
+      "UPDATE kvt_encounterassignment SET statuscode = 'InProgress' WHERE id = ?",
+      session.sessionId(),
+    );
     await saveStopwatchState(stopwatchKey(session.sessionId(), id), serializeStopwatch('running', 4_000));
     await changeTargetPhase(id, 'OnHold');
     await configure(name, settings);
