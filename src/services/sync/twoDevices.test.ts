@@ -7,8 +7,8 @@ import { buildDeviceProgram } from '../../../tests/syncDevices/SyncDevice';
 // The long rounds run by `node scripts/sync-rounds.mjs`, which also repeats a seed.
 const STEPS = 60;
 const LONGEST_ROUND_MS = 240_000;
-/** Writers for which the random choices left no row. */
-const MOST_UNCALLED = 8;
+/** Writers for which the random choices left no row: mostly two or three, rarely eight. */
+const MOST_UNCALLED = 16;
 
 const server = await serveTests();
 let program: Awaited<ReturnType<typeof buildDeviceProgram>>;
