@@ -143,9 +143,10 @@ const DateRow = memo(({ layout: { xTickDates, visibleSpanMs }, palette }: RowPro
   const hasDays = visibleSpanMs <= DAYS_WITH_DAY_LABELS * DAY_MS;
   return (
     <View style={styles.dateRow}>
-      {xTickDates.map(({ cx, date }) => {
-        // Points stand where their day begins: after noon those of the next day are nearer.
-        const day = addHours(date, 11);
+      {xTickDates.map(({ cx, date }, index) => {
+        // Points stand where their day begins: after noon those of the next day are nearer. The row begins and ends at a
+        // noon, outside the first and the last point.
+        const day = addHours(date, index === 0 ? 12 : 11);
         return (
           <Text
             key={cx}

@@ -73,6 +73,11 @@ it('writes under the plot the days whose points are nearest, or the months of a 
   expect(daysOff.length).toBeGreaterThan(2);
   expect(Math.max(...daysOff)).toBeLessThan(0.6);
 
+  // Both ends of the row lie half a day from a point, and name its day.
+  show([1, 40].map((day) => ({ day, type: 'dtt', score: '4/5 (80%)' })));
+  const days = screen.getAllByText(/^[A-Z][a-z]{2} \d+$/).map(({ textContent }) => textContent);
+  expect([days[0], days.at(-1)]).toEqual(['Mar 1', 'Apr 9']);
+
   show(DATA, { rangeIdx: 4 });
   expect(screen.getAllByText(/^[A-Z][a-z]{2}$/).map(({ textContent }) => textContent)).toContain('Apr');
   expect(screen.queryByText(/^Mar \d+$/)).toBeNull();
