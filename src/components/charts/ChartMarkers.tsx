@@ -1,4 +1,5 @@
-// The changes of a target on its score chart: a dashed line at each, behind the data, and before them what changed.
+// The changes of a target on its score chart: a dashed line at each, behind the data, and what changed, over the lines of
+// the data and under their points.
 import { memo } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { type ThemePalette, withAlpha } from '../../ground/theme/themeTokens';
@@ -117,7 +118,7 @@ function MarkerLabel({ marker, canvasWidth, palette }: MarkerLabelProps) {
   return (
     <Text
       numberOfLines={1}
-      // Its own ground keeps lines from running through the text; the data shine through.
+      // On its own ground, so that lines which run through the text are pale.
       style={[
         styles.label,
         marker.isLabelBefore

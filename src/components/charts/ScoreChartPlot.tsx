@@ -199,7 +199,8 @@ const styles = StyleSheet.create({
     borderColor: 'rgba(0,152,220,0.6)',
   },
   gridLine: { position: 'absolute', left: 0, right: 0, height: 1 },
-  dot: { position: 'absolute' },
+  // Over the names of changes, which stand where the best scores are.
+  dot: { position: 'absolute', zIndex: 1 },
   dateRow: { height: DATE_ROW_HEIGHT },
   dateLabel: {
     position: 'absolute',

@@ -136,7 +136,10 @@ it('draws the steps of a task analysis that are switched on', () => {
   expect(dots()).toEqual([0, 0]);
   expect(screen.queryByText(/Grey is the whole chain/)).toBeNull();
 
-  show(DATA, { taGraph: { ...graph, chaining: TA_CHAINING_FORWARD } });
+  const phase: SampleEntry = { day: 2, type: 'phaseChange', changeLabel: 'Maintenance' };
+  show([...DATA, phase], { taGraph: { ...graph, chaining: TA_CHAINING_FORWARD } });
   fireEvent.click(screen.getByLabelText('Show newest step'));
-  expect(screen.getAllByTestId('ta-series-dot-newest')).toHaveLength(1);
+  const layerOf = (id: string) => Number(getComputedStyle(screen.getByTestId(id)).zIndex);
+  // The name of a phase stands where the best scores are.
+  expect(layerOf('ta-series-dot-newest')).toBeGreaterThan(layerOf('ta-marker-pill'));
 });
