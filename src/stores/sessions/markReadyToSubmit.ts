@@ -1,5 +1,6 @@
 // Marks a session whose data are complete as ready to submit, and has the server validate it.
 import { guardCurrentConnectionGeneration } from '../../database/base/connectionGeneration';
+import { databaseService } from '../../database/databaseService';
 import { isEvvSession } from '../../queries/sessions/evvSessions';
 import { rewriteSession, type SessionFields } from '../../queries/sessions/sessions';
 import {
@@ -15,6 +16,7 @@ import {
 } from '../../services/sessions/status/sessionStatusRules';
 import { onlineValidationStatusService } from '../../services/sessions/validation/OnlineValidationStatusService';
 import { syncService } from '../../services/sync/syncService';
+import { notifySessionEnded } from '../../services/targets/sessionEnded';
 import type { Session, SessionsStore } from './SessionsState';
 import { changeSession, findSession } from './sessionsMemory';
 import { runTrackedSessionWrite } from './trackedWrites';
@@ -100,7 +102,9 @@ async function write(
   const { id, validationStatus } = session;
   const { isHeld, needsValidation } = readiness;
   const keepsStatus = isHeld || (isNotEnded(session) && (await isReadyByItsEnd(session)));
-  if (!keepsStatus && isNotEnded(session)) {
+  // It was never started, and its data were entered by hand: nothing else ends it.
+  const endsNow = !keepsStatus && isNotEnded(session);
+  if (endsNow) {
     beforeWrite();
     showReady(store, session, readiness);
   }
@@ -114,6 +118,7 @@ async function write(
     if (stored && isClosedAssignment(stored.statuscode)) throw new Error('the session is closed already');
     return { fields };
   });
+  if (endsNow) notifySessionEnded(id, databaseService.connectionGeneration);
   if ((hasNoVerdict(session) || validationStatus === 'Failed') && syncService.getIsOnline()) {
     onlineValidationStatusService.enqueue(id);
   }

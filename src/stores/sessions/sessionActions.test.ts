@@ -1,5 +1,5 @@
 import { addDays, addMinutes, startOfDay } from 'date-fns';
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { setUpClinicalDb } from '../../../tests/support/database/clinicalDb';
 import { isAppBusy } from '../../database/base/busyHolds';
 import { connectionGenerations } from '../../database/base/connectionGeneration';
@@ -692,6 +692,16 @@ describe('a session that is ready', () => {
     ['Scheduled', 'Validating', false, 'Scheduled Pending'],
   ])('%s with verdict %s (verified by location: %s) becomes %s', async (status, verdict, isEvv, expected) => {
     expect(await markReady({ statuscode: status, kvt_validationstatus: verdict }, isEvv)).toBe(expected);
+  });
+
+  it.each([
+    ['Scheduled', 1],
+    ['Incomplete', 0],
+  ])('by its note counts as ended then, unless it has before (%s)', async (status, ends) => {
+    const listener = vi.fn();
+    onTestFinished(onSessionEnded(listener));
+    expect(await markReady({ statuscode: status, kvt_validationstatus: null })).toBe('ReadytoSubmit Pending');
+    expect(listener).toHaveBeenCalledTimes(ends);
   });
 
   it.each([true, false])(
