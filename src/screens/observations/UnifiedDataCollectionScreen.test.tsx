@@ -363,21 +363,24 @@ describe('after the session', () => {
   it.each([
     ['that was broken off', 'Incomplete'],
     ['in whose midst the window was closed', 'InProgress'],
-  ])('corrects a trial of a task analysis also beside one %s', async (_case, statuscode) => {
+  ])('scores and corrects a trial of a task analysis also beside one %s', async (_case, statuscode) => {
     const id = clinical.id('mia-steps');
     await open('mia-steps');
     const numbers = store().currentTrials[0]?.steps.map(({ stepNumber }) => stepNumber) ?? [];
-    const answer = (stepNumber: number) =>
-      store().collectTaskAnalysisStep(id, store().currentTrials[0]?.id ?? '', stepNumber, true);
-    act(() => numbers.forEach(answer));
+    const answer = (stepNumber: number, isCorrect: boolean) =>
+      store().collectTaskAnalysisStep(id, store().currentTrials[0]?.id ?? '', stepNumber, isCorrect);
+    act(() => {
+      for (const number of numbers) answer(number, true);
+    });
     await waitFor(() => expect(store().currentTrials).toHaveLength(2));
-    act(() => answer(1));
+    act(() => answer(1, false));
     const [last] = store().currentTrials;
     if (statuscode === 'Incomplete') act(() => store().markTrialIncomplete(last?.id ?? ''));
     await settle();
     cleanup();
 
     await open('mia-steps', AFTER_SESSION);
+    expect(screen.getByText(/^Scored steps/).textContent).toBe(`Scored steps ${numbers.length}`);
     fireEvent.click(button('Edit observations'));
     fireEvent.click(screen.getAllByRole('button', { name: 'Step 2 No' }).at(-1) as HTMLElement);
     fireEvent.click(button('Save edits'));

@@ -38,7 +38,7 @@ test('a task analysis scores the steps that could be done, in completed trials o
     { status: 'completed', steps: steps('na', 'na') },
     { status: 'in-progress', steps: steps('independent', 'notAttempted') },
   ] as const;
-  expect(summarizeTaTrials(trials)).toEqual({ completedTrials: 2, correct: 1, scored: 3, score: 33 });
+  expect(summarizeTaTrials(trials)).toEqual({ completedTrials: 2, correct: 1, scored: 3, na: 3, score: 33 });
 });
 
 test.each([

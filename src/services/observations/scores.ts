@@ -40,7 +40,7 @@ interface AnsweredStep {
   readonly result: TaStepResult;
 }
 
-export interface StepTotals {
+interface StepTotals {
   readonly correct: number;
   /** Steps that count for the score. */
   readonly scored: number;
@@ -61,8 +61,8 @@ export function summarizeTaTrials(
   trials: readonly { readonly status: TaTrialStatus; readonly steps: readonly AnsweredStep[] }[],
 ) {
   const completed = trials.filter((trial) => trial.status === 'completed');
-  const { correct, scored } = countStepResults(completed.flatMap((trial) => trial.steps));
-  return { completedTrials: completed.length, correct, scored, score: percentScore(correct, scored) };
+  const totals = countStepResults(completed.flatMap((trial) => trial.steps));
+  return { completedTrials: completed.length, ...totals, score: percentScore(totals.correct, totals.scored) };
 }
 
 /** A trial that was given up stays incomplete, whatever its steps say. */

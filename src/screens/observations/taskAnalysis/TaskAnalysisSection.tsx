@@ -4,6 +4,7 @@ import { SmallButton } from '../../../components/buttons/SmallButton';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
+import { summarizeTaTrials } from '../../../services/observations/scores';
 import type { CollectionPromptLevel, TargetListItem } from '../../../services/observations/TargetListItem';
 import type { TaskAnalysisTrial } from '../../../services/observations/TaskAnalysisTrial';
 import { hasBegun } from '../../../services/observations/taskAnalysisSteps';
@@ -24,7 +25,7 @@ import {
   trialProgress,
   withinTrialLevels,
 } from './taskAnalysisRules';
-import { lastAnswerOf, sessionStepTotals } from './trialSummary';
+import { lastAnswerOf } from './trialSummary';
 import { useAnswerFocus } from './useAnswerFocus';
 import type { TaskAnalysisTrials } from './useTaskAnalysisTrials';
 
@@ -70,7 +71,7 @@ interface SessionScoreProps {
 }
 
 function SessionScore({ target, trials, isMinimumMet }: SessionScoreProps) {
-  const { score, correct, scored, na } = sessionStepTotals(trials);
+  const { score, correct, scored, na } = summarizeTaTrials(trials);
   return (
     <FloatingScoreBadge
       scorePercent={score}

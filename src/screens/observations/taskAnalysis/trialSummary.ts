@@ -1,6 +1,6 @@
 // What the head of a task-analysis trial tells, and which of its steps take an answer next.
 
-import { countStepResults, type StepTotals, type TaTrialStatus } from '../../../services/observations/scores';
+import { countStepResults, type TaTrialStatus } from '../../../services/observations/scores';
 import type {
   TaskAnalysisStepAnswer,
   TaskAnalysisTrial,
@@ -56,12 +56,4 @@ export function lastAnswerOf(trials: readonly TaskAnalysisTrial[]): LastAnswer |
     );
   const step = newest && latestAnsweredStep(newest.steps.filter(({ result }) => result !== 'probeStopped'));
   return newest && step ? { trialId: newest.id, step } : null;
-}
-
-/** Over all steps of the trials that were begun. */
-export function sessionStepTotals(
-  trials: readonly TaskAnalysisTrial[],
-): StepTotals & { readonly score: number | null } {
-  const totals = countStepResults(trials.flatMap(({ steps }) => (steps.some(isAnswered) ? steps : [])));
-  return { ...totals, score: percentScore(totals.correct, totals.scored) };
 }
