@@ -9,10 +9,10 @@ import { startPhaseProgressionTriggers } from './services/targets/phaseProgressi
 import { startRestoringPhases } from './services/targets/phases/startRestoringPhases';
 import { connectHost } from './startup/connectHost';
 import { connectParts } from './startup/connectParts';
-import { ignoreStrayPresses } from './startup/ignoreStrayPresses';
 import { initErrorReporting } from './startup/initErrorReporting';
 import { givenLaunchProperties } from './startup/launchProperties';
 import { measureQuickly } from './startup/measureQuickly';
+import { takePressesAsMeant } from './startup/takePressesAsMeant';
 import { startAppearanceSync } from './stores/AppearanceSync';
 
 const APP_KEY = 'BrevanVima';
@@ -27,7 +27,7 @@ measureQuickly();
 registerIconFont();
 keepFocusRingInSight();
 followKeyboardUse();
-ignoreStrayPresses();
+takePressesAsMeant();
 connectHost();
 
 AppRegistry.registerComponent(APP_KEY, () => App);

@@ -12,6 +12,8 @@ export interface SwipeableRowHandle {
 
 export interface SwipeableRowProps {
   readonly renderRightActions: () => ReactNode;
+  /** False while there is no action to reveal. */
+  readonly enabled?: boolean;
   readonly friction?: number;
   readonly rightThreshold?: number;
   readonly overshootRight?: boolean;

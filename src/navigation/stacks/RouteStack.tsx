@@ -21,7 +21,7 @@ export interface StackDefinition {
   readonly screenOptions: StackNavigationOptions;
 }
 
-/** Tells one screen from another (see ignoreStrayPresses). */
+/** Tells one screen from another (see takePressesAsMeant). */
 const SCENE = { scene: 'true' };
 const NO_ANIMATION: StackNavigationOptions = { animation: 'none' };
 

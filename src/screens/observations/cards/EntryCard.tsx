@@ -24,14 +24,14 @@ export function EntryCard({ isCovered = false, headroom = 0, children }: EntryCa
 }
 
 interface ButtonRowProps {
-  /** Where a press exchanges the buttons for others (see ignoreStrayPresses). */
-  readonly state?: string;
+  /** Of the stopwatch whose buttons these are (see takePressesAsMeant). */
+  readonly stopwatch?: 'idle' | 'running' | 'paused';
   readonly children: ReactNode;
 }
 
-export function ButtonRow({ state, children }: ButtonRowProps) {
+export function ButtonRow({ stopwatch, children }: ButtonRowProps) {
   return (
-    <View dataSet={state ? { buttons: state } : undefined} style={[styles.buttons, useNarrowColumnStyle()]}>
+    <View dataSet={stopwatch && { stopwatch }} style={[styles.buttons, useNarrowColumnStyle()]}>
       {children}
     </View>
   );

@@ -22,7 +22,7 @@ export function StopwatchControls(props: StopwatchControlsProps) {
   const color = accentColor(props.target, usePalette());
   if (!isRunning && !isPaused) {
     return (
-      <ButtonRow state="idle">
+      <ButtonRow stopwatch="idle">
         <EntryButton
           label="Start"
           accessibilityLabel={props.startLabel}
@@ -35,7 +35,7 @@ export function StopwatchControls(props: StopwatchControlsProps) {
   }
   const common = { color, disabled: !isLive, isSecondary: true };
   return (
-    <ButtonRow state={isRunning ? 'running' : 'paused'}>
+    <ButtonRow stopwatch={isRunning ? 'running' : 'paused'}>
       {isRunning ? (
         <EntryButton {...common} label="Pause" accessibilityLabel="Pause timer" onPress={stop} />
       ) : (

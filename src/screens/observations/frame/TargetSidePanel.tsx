@@ -10,6 +10,7 @@ import { type Segment, SegmentedControl } from '../../../components/fields/Segme
 import { useFeatureFlagRevision } from '../../../components/hooks/useFeatureFlagRevision';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { useIsLowWindow, useReadableColumnStyle } from '../../../components/page/layoutHooks';
+import { RECORDING_PAGE } from '../../../components/page/recordingMarks';
 import { useTitleFocus } from '../../../components/page/useTitleFocus';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import { EDGE_TO_EDGE } from '../../../ground/theme/edgeToEdge';
@@ -132,7 +133,7 @@ function ObservationTab({ children, observationFooter }: TargetSidePanelProps) {
   const content = (
     <ScrollView
       {...KEYBOARD_SCROLL}
-      dataSet={EDGE_TO_EDGE}
+      dataSet={{ ...EDGE_TO_EDGE, ...RECORDING_PAGE }}
       testID="data-collection-observation-scroll"
       style={[styles.body, CARD_AREA_STYLE]}
       contentContainerStyle={[styles.content, styles.besideBar]}

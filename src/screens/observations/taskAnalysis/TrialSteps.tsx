@@ -77,8 +77,8 @@ function StepAnswer(props: StepAnswerProps) {
       <StepHint {...props} />
       <View
         testID={isTaken ? undefined : ANSWERS_TEST_ID}
-        // The next step's may come up in their place (see ignoreStrayPresses).
-        dataSet={{ buttons: step.id }}
+        // The next step's may come up in their place (see takePressesAsMeant).
+        dataSet={{ step: step.id }}
         inert={isWaiting}
         aria-disabled={isWaiting}
         style={isWaiting && styles.waiting}

@@ -3,6 +3,8 @@ import { StyleSheet } from 'react-native';
 import { CaretFollowingScrollView } from '../../../components/fields/CaretFollowingScrollView';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { useReadableColumnStyle } from '../../../components/page/layoutHooks';
+import { RECORDING_PAGE } from '../../../components/page/recordingMarks';
+import { EDGE_TO_EDGE } from '../../../ground/theme/edgeToEdge';
 import { spacing } from '../../../ground/theme/themeTokens';
 import { BreadcrumbTitle } from '../config/header/BreadcrumbTitle';
 
@@ -16,7 +18,10 @@ export function HistoryItemColumn({ targetName, children }: HistoryItemColumnPro
   const palette = usePalette();
   const readableColumn = useReadableColumnStyle();
   return (
-    <CaretFollowingScrollView contentContainerStyle={[styles.content, readableColumn]}>
+    <CaretFollowingScrollView
+      dataSet={{ ...EDGE_TO_EDGE, ...RECORDING_PAGE }}
+      contentContainerStyle={[styles.content, readableColumn]}
+    >
       <BreadcrumbTitle title={targetName} theme={palette} style={styles.title} />
       {children}
     </CaretFollowingScrollView>

@@ -13,9 +13,11 @@ import { usePalette } from '../../../../components/hooks/usePalette';
 import { ReadFailure } from '../../../../components/lists/ReadFailure';
 import { DatePickerModal } from '../../../../components/modals/DatePickerModal';
 import { useIsDesktop, useReadableColumnStyle } from '../../../../components/page/layoutHooks';
+import { RECORDING_PAGE } from '../../../../components/page/recordingMarks';
 import { ABC_COMMENT_MAX_LENGTH } from '../../../../config/codeSystems';
 import { MEDIUM_DATE_FORMAT } from '../../../../config/constants';
 import { formatTime } from '../../../../ground/dates/formatDates';
+import { EDGE_TO_EDGE } from '../../../../ground/theme/edgeToEdge';
 import { spacing, typography } from '../../../../ground/theme/themeTokens';
 import type { AbcCaptureParams } from '../../../../routes/routes';
 import { AbcSectionHeader } from '../../inputs/AbcSectionHeader';
@@ -102,6 +104,7 @@ function EntryForm({ entry }: { readonly entry: AbcEntry }) {
   return (
     <CaretFollowingScrollView
       testID="abc-entry-scroll"
+      dataSet={{ ...EDGE_TO_EDGE, ...RECORDING_PAGE }}
       contentContainerStyle={[styles.form, { paddingBottom: spacing.lg + bottom }, readableColumn]}
     >
       {isManual ? <DateCard entry={entry} /> : null}

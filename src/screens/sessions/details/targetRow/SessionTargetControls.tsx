@@ -44,10 +44,11 @@ export function SessionTargetControls(props: SessionTargetControlsProps) {
   const palette = usePalette();
   if (isUntouchedBehavior(props)) return null;
   const Controls = CONTROLS[measureOf(props.target).entry];
-  // A stopwatch exchanges its buttons with every press (see ignoreStrayPresses).
-  const buttons = isTimed(props.target) ? { buttons: props.durationTimer?.status ?? 'idle' } : undefined;
+  const { durationTimer } = props;
+  const stopwatch = isStopwatchActive(durationTimer) ? durationTimer?.status : 'idle';
   return (
-    <View dataSet={buttons} style={styles.controls}>
+    // A press exchanges the buttons of a stopwatch for others (see takePressesAsMeant).
+    <View dataSet={isTimed(props.target) ? { stopwatch } : undefined} style={styles.controls}>
       <Controls {...props} buttonColor={controlColor(props.target, palette)} />
     </View>
   );

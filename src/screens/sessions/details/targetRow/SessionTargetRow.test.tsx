@@ -3,7 +3,7 @@ import { cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
 import type { TargetListItem } from '../../../../services/observations/TargetListItem';
 import type { MeasureKind } from '../../../../shared/measures/Measure';
-import { ignoreStrayPresses } from '../../../../startup/ignoreStrayPresses';
+import { takePressesAsMeant } from '../../../../startup/takePressesAsMeant';
 import { formatTargetScore } from './formatTargetScore';
 import { canStart, canUndo } from './quickEntryRules';
 import { SessionTargetRow, type SessionTargetRowProps } from './SessionTargetRow';
@@ -132,7 +132,7 @@ it('tells the objectives of a behavior apart for those who hear them', () => {
 });
 
 it('takes every press of a quick count, also where the first one brings up the button', () => {
-  ignoreStrayPresses();
+  takePressesAsMeant();
   const onInlineCount = vi.fn();
   const press = (button: HTMLElement, detail: number) => {
     fireEvent.mouseDown(button, { detail });

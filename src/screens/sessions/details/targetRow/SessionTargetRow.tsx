@@ -6,6 +6,7 @@ import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { Touchable } from '../../../../components/buttons/Touchable';
 import { usePalette } from '../../../../components/hooks/usePalette';
 import { hasFinePointer } from '../../../../components/page/platformChecks';
+import { RECORDING_ROW } from '../../../../components/page/recordingMarks';
 import { borderRadius, cardShadow, spacing, typography } from '../../../../ground/theme/themeTokens';
 import type { TargetListItem } from '../../../../services/observations/TargetListItem';
 import { objectiveName } from '../../../../services/observations/targetRules';
@@ -65,28 +66,23 @@ export const SessionTargetRow = memo(function SessionTargetRow(props: SessionTar
   const { target, durationTimer, flatListRef } = props;
   const palette = usePalette();
   const state: TargetRowState = { ...props, isStarted: props.isStarted ?? false };
-  const [startEnabled, undoEnabled] = [canStart(state), canUndo(state)];
-  const body = <RowBody {...props} state={state} />;
+  const isTiming = isStopwatchActive(durationTimer);
   const startLook =
     measureOf(target).entry === 'event' ? { startLabel: 'Count', startIcon: 'add-circle-outline' } : {};
   return (
-    <View style={styles.frame}>
-      {isStopwatchActive(durationTimer) ? (
-        body
-      ) : (
-        <SwipeActionRow
-          {...startLook}
-          name={target.name}
-          startEnabled={startEnabled}
-          undoEnabled={undoEnabled}
-          buttonColor={controlColor(target, palette)}
-          onSwipeStart={() => startBySwipe(props)}
-          onSwipeUndo={() => props.onSwipeUndo?.(target.id)}
-          simultaneousHandlers={flatListRef}
-        >
-          {body}
-        </SwipeActionRow>
-      )}
+    <View dataSet={RECORDING_ROW} style={styles.frame}>
+      <SwipeActionRow
+        {...startLook}
+        name={target.name}
+        startEnabled={!isTiming && canStart(state)}
+        undoEnabled={!isTiming && canUndo(state)}
+        buttonColor={controlColor(target, palette)}
+        onSwipeStart={() => startBySwipe(props)}
+        onSwipeUndo={() => props.onSwipeUndo?.(target.id)}
+        simultaneousHandlers={flatListRef}
+      >
+        <RowBody {...props} state={state} />
+      </SwipeActionRow>
     </View>
   );
 });

@@ -52,33 +52,44 @@ export function SwipeActionRow(props: SwipeActionRowProps) {
   const palette = usePalette();
   const row = useRef<SwipeableRowHandle>(null);
   const action = chooseAction(props, palette);
-  if (!action || hasFinePointer()) return props.children;
-  const run = () => {
-    action.run?.();
+  if (hasFinePointer()) return props.children;
+  const press = () => {
+    action?.run?.();
     row.current?.close();
   };
   return (
     <SwipeableRow
       ref={row}
       {...GESTURE}
+      // Its children stay in the page while actions come and go: a press on them isn't lost.
+      enabled={action !== null}
       simultaneousHandlers={props.simultaneousHandlers}
-      renderRightActions={() => (
-        <Touchable
-          accessibilityRole="button"
-          accessibilityLabel={action.label}
-          accessibilityHint={props.name}
-          // Until a swipe the row covers it: a key would press it unseen.
-          focusable={false}
-          onPress={run}
-          style={[styles.panel, { backgroundColor: action.color }]}
-        >
-          <Icon name={action.icon} size={22} color={ON_COLOR} />
-          <Text style={styles.label}>{action.label}</Text>
-        </Touchable>
-      )}
+      renderRightActions={() => action && <ActionPanel {...action} name={props.name} onPress={press} />}
     >
       {props.children}
     </SwipeableRow>
+  );
+}
+
+interface ActionPanelProps extends SwipeAction {
+  readonly name?: string;
+  readonly onPress: () => void;
+}
+
+function ActionPanel({ icon, label, color, name, onPress }: ActionPanelProps) {
+  return (
+    <Touchable
+      accessibilityRole="button"
+      accessibilityLabel={label}
+      accessibilityHint={name}
+      // Until a swipe the row covers it: a key would press it unseen.
+      focusable={false}
+      onPress={onPress}
+      style={[styles.panel, { backgroundColor: color }]}
+    >
+      <Icon name={icon} size={22} color={ON_COLOR} />
+      <Text style={styles.label}>{label}</Text>
+    </Touchable>
   );
 }
 

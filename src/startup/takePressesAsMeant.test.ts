@@ -1,0 +1,141 @@
+// @vitest-environment jsdom
+import { beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import { takePressesAsMeant } from './takePressesAsMeant';
+
+const onPress = vi.fn();
+/** What lies at the place where the last press was. */
+let under: Element | null = null;
+
+beforeAll(() => {
+  document.elementFromPoint = () => under;
+  takePressesAsMeant();
+});
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.advanceTimersByTime(60_000);
+  document.dispatchEvent(new KeyboardEvent('keydown'));
+  document.body.innerHTML = `
+    <div data-scene><i id="entry"></i><i id="other"></i><button id="end">End</button></div>
+    <div data-scene><button id="back" data-goes-back="true"></button></div>
+    <div aria-modal="true"><i id="ok"></i></div>
+    <p data-records="row" id="row"><button id="yes">Yes</button><button id="no">No</button></p>
+    <p data-records="row" id="next"><button id="next-yes">Yes</button></p>
+    <p data-records="page"><button id="step-1">1 Yes</button><button id="step-2">2 Yes</button><button id="page-no">No</button>
+      <span id="timer" data-stopwatch="running"><button id="count">Count</button><button id="stop">Stop</button></span>
+      <textarea id="comment"></textarea></p>
+    <textarea id="field"></textarea>`;
+  document.body.onclick = ({ target }) => onPress((target as Element).id);
+});
+
+const element = (id: string) => document.getElementById(id) as HTMLElement;
+
+interface Hand {
+  readonly detail?: number;
+  readonly x?: number;
+  /** Seconds since the press before. */
+  readonly after?: number;
+}
+
+/** Gives what was pressed by it. */
+function press(id: string, { detail = 1, x = 100, after = 1 }: Hand = {}): string[] {
+  vi.advanceTimersByTime(after * 1000);
+  const options = { detail, clientX: x, clientY: 100, bubbles: true, cancelable: true };
+  for (const type of ['mousedown', 'click']) {
+    element(id).dispatchEvent(new MouseEvent(type, options));
+  }
+  under = element(id);
+  const presses = onPress.mock.calls.flat();
+  onPress.mockClear();
+  return presses;
+}
+
+it('drops the second press of a double click where another screen, dialog or button has come up, and no other press', () => {
+  expect(press('entry')).toEqual(['entry']);
+  expect(press('ok', { detail: 2, after: 0.2 })).toEqual([]);
+  expect(press('ok', { detail: 3, after: 0.2 })).toEqual(['ok']);
+
+  expect(press('entry')).toEqual(['entry']);
+  expect(press('other', { detail: 2, after: 0.2 })).toEqual(['other']);
+
+  expect(press('entry')).toEqual(['entry']);
+  expect(press('back', { detail: 2, after: 0.2 })).toEqual(['back']);
+
+  expect(press('stop')).toEqual(['stop']);
+  expect(press('stop', { detail: 2, after: 0.2 })).toEqual(['stop']);
+  expect(press('stop')).toEqual(['stop']);
+  element('timer').dataset.stopwatch = 'paused';
+  expect(press('stop', { detail: 2, after: 0.2 })).toEqual([]);
+  // The keyboard's.
+  expect(press('ok', { detail: 0 })).toEqual(['ok']);
+});
+
+it.each<[what: string, first: string, second: string, after: number, counts: boolean]>([
+  ['the same button', 'yes', 'yes', 1, true],
+  ['the next step’s answer of the same name', 'step-1', 'step-2', 1, true],
+  ['another answer', 'yes', 'no', 1, false],
+  ['another answer after a pause', 'yes', 'no', 2.5, true],
+  ['the row in the place of its buttons, however late', 'yes', 'row', 30, false],
+  ['another target’s button, however late', 'yes', 'next-yes', 30, false],
+  ['what stores something after a button that doesn’t', 'end', 'page-no', 1, false],
+  ['what a target holds that the row has opened', 'row', 'page-no', 1, true],
+  ['the next button of a stopwatch', 'count', 'stop', 1, true],
+])('takes a series at one place as the hand meant it: %s', (_what, first, second, after, counts) => {
+  press(first);
+  under = element(second);
+  expect(press(second, { after })).toEqual(counts ? [second] : []);
+});
+
+it('goes on dropping until the hand has paused, has moved, or was pressed beside', () => {
+  press('yes');
+  under = element('no');
+  for (let count = 0; count < 5; count += 1) expect(press('no')).toEqual([]);
+  expect(press('no', { x: 130 })).toEqual(['no']);
+
+  press('yes', { x: 200 });
+  expect(press('no', { x: 210 })).toEqual(['no']);
+
+  press('yes', { x: 300 });
+  under = element('row');
+  document.dispatchEvent(new MouseEvent('pointermove', { clientX: 400, clientY: 100 }));
+  expect(press('row', { x: 300 })).toEqual(['row']);
+});
+
+it('starts no stopwatch that has ended by itself a moment ago', async () => {
+  press('count');
+  await vi.advanceTimersByTimeAsync(500);
+  element('timer').dataset.stopwatch = 'idle';
+  await vi.advanceTimersByTimeAsync(0);
+  for (let count = 0; count < 4; count += 1) expect(press('count')).toEqual([]);
+  expect(press('count', { after: 2.5 })).toEqual(['count']);
+
+  document.body.addEventListener('click', () => element('timer').removeAttribute('data-stopwatch'), {
+    once: true,
+  });
+  press('stop');
+  element('timer').dataset.stopwatch = 'idle';
+  await Promise.resolve();
+  expect(press('count')).toEqual(['count']);
+});
+
+it('presses what the hand pressed when the end of the typing moves the page', () => {
+  element('field').focus();
+  element('end').dispatchEvent(
+    new MouseEvent('mousedown', { detail: 1, clientX: 100, clientY: 100, bubbles: true }),
+  );
+  document.body.dispatchEvent(
+    new MouseEvent('click', { detail: 1, clientX: 100, clientY: 100, bubbles: true }),
+  );
+  expect(onPress.mock.calls.flat()).toEqual(['end']);
+  onPress.mockClear();
+});
+
+it.each([
+  ['comment', 'yes', true],
+  ['comment', 'end', false],
+])('keeps the focus in the %s as "%s" is pressed: %s', (field, button, stays) => {
+  element(field).focus();
+  const options = { detail: 1, bubbles: true, cancelable: true };
+  // What would move the focus doesn't happen.
+  expect(element(button).dispatchEvent(new MouseEvent('mousedown', options))).toBe(!stays);
+});

@@ -1,0 +1,188 @@
+// Who records looks at the learner, and presses where the finger rests. Meanwhile another button may have come up there:
+// buttons are exchanged, rows move, screens change. Here every press of mouse and finger is taken as the hand meant it.
+//
+// - A double click opens something. Its second press does nothing to what has come up by the first.
+// - A series of presses at one place belongs to the button with which it began. Where presses store something, any other
+//   button there takes none of them until the finger has moved or paused: less may be stored than was pressed, but never
+//   another answer, or another target's. In the list of targets no pause ends a series, as the next trial may take a while.
+// - A stopwatch that has ended by itself isn't started by somebody who went on counting, or was about to stop it.
+// - A press counts also when it ends the typing in a field, and the page moves under it for that.
+// - Who records in the middle of a comment types on: the focus stays, or each space would press the button again.
+//
+// A target that has just opened takes presses once it has been seen (see page.css). The keyboard presses what has the focus.
+
+/** What comes and goes as a whole: a screen, a dialog, the buttons of a stopwatch or of a step. */
+const LAYER = '[data-scene], [aria-modal="true"], [data-stopwatch], [data-step]';
+/** Two quick presses on "Back" are meant: they go back twice. */
+const BACK_BUTTON = '[data-goes-back]';
+/** Where presses store something: a "row" of the list of targets, or a "page". */
+const RECORDING = '[data-records]';
+/** Its buttons follow on each other; the value is its state. */
+const STOPWATCH = '[data-stopwatch]';
+const CONTROL = 'button, [role="button"], [role="checkbox"], [role="radio"], [role="switch"], [role="tab"]';
+
+/** Time enough to see what is there, and to mean it. */
+const PAUSE_MS = 2_000;
+/** The width of a fingertip: nobody presses the same point twice. */
+const SAME_PLACE_PX = 24;
+/** More is a drag. */
+const STILL_PX = 4;
+
+interface Press {
+  readonly x: number;
+  readonly y: number;
+  readonly at: number;
+  readonly layer: Element | null;
+  readonly stopwatch: HTMLElement | null;
+  readonly stopwatchState: string | undefined;
+  readonly recording: HTMLElement | null;
+  readonly control: HTMLElement | null;
+  /** Of the control, without numbers: the next step's "Yes" is a "Yes" too. */
+  readonly words: string;
+}
+
+/** Called once as the interface starts. */
+export function takePressesAsMeant(): void {
+  const stopwatches = followStopwatches();
+  /** The latest press of the series at the place where the hand is; its button is the one with which the series began. */
+  let series: Press | null = null;
+  /** Begun while a text was being typed. */
+  let endsTyping: Press | null = null;
+
+  const isStray = (press: Press, detail: number): boolean => {
+    if (stopwatches.hasEndedUnseen(press)) return true;
+    if (!series || isApart(series, press, SAME_PLACE_PX)) return false;
+    // Only the second: who goes on pressing, as when counting quickly, means what is there now.
+    if (detail === 2 && !isSameLayer(series, press)) return !press.control?.closest(BACK_BUTTON);
+    return isExchanged(series, press);
+  };
+
+  listen('mousedown', (event) => {
+    const press = readPress(event);
+    const isTyping = document.activeElement?.matches('input, textarea') ?? false;
+    endsTyping = isTyping && press.control ? press : null;
+    const typesOn = press.recording && press.control && document.activeElement?.matches('textarea');
+    // A double click would also select the text of the whole page.
+    if (typesOn || (event.detail === 2 && isStray(press, event.detail))) event.preventDefault();
+  });
+  listen('click', (event) => {
+    stopwatches.notePress();
+    if (event.detail === 0) return;
+    const press = readPress(event);
+    const missed = endsTyping?.control;
+    if (
+      endsTyping &&
+      missed?.isConnected &&
+      !isApart(endsTyping, press, STILL_PX) &&
+      !contains(missed, event)
+    ) {
+      drop(event);
+      missed.click();
+      series = endsTyping;
+    } else if (isStray(press, event.detail)) {
+      drop(event);
+      stopwatches.hold(press);
+      if (series) series = { ...series, at: press.at };
+    } else {
+      series = press;
+    }
+  });
+  // Who moves the pointer away, scrolls or uses the keyboard looks at the screen.
+  listen('pointermove', (event) => {
+    if (series && isApart(series, event, SAME_PLACE_PX)) series = null;
+  });
+  for (const type of ['wheel', 'keydown', 'pointercancel'] as const) {
+    listen(type, () => {
+      series = null;
+    });
+  }
+}
+
+/** Whether something has taken the place of the button with which the series began. */
+function isExchanged(series: Press, press: Press): boolean {
+  const { recording } = press;
+  if (!recording || isSameButton(series, press)) return false;
+  // One opens a target to record.
+  if (isInRow(series) && !isInRow(press)) return false;
+  const isSameArea = series.recording === recording;
+  if (isSameArea && series.stopwatch && press.stopwatch) return false;
+  // Pressed beside it.
+  if (isSameButton(series, readPoint(series))) return false;
+  if (isInRow(series) && !(isSameArea && press.control)) return true;
+  return press.at - series.at < PAUSE_MS;
+}
+
+const isInRow = ({ recording }: Press): boolean => recording?.dataset.records === 'row';
+
+const isSameButton = (first: Press, second: Press): boolean =>
+  first.recording === second.recording && first.words === second.words;
+
+const isSameLayer = (first: Press, second: Press): boolean =>
+  first.layer === second.layer && first.stopwatchState === second.stopwatchState;
+
+/** Tells buttons that a press has exchanged from those of a stopwatch that has ended by itself. */
+function followStopwatches() {
+  const endedAt = new WeakMap<Element, number>();
+  let isPressed = false;
+  new MutationObserver((changes) => {
+    if (isPressed) return;
+    for (const { target } of changes) endedAt.set(target as Element, performance.now());
+  }).observe(document, { subtree: true, attributeFilter: ['data-stopwatch'] });
+  return {
+    /** What changes until the press is dealt with is its doing. */
+    notePress() {
+      isPressed = true;
+      setTimeout(() => {
+        isPressed = false;
+      });
+    },
+    hasEndedUnseen({ stopwatch, stopwatchState, at }: Press): boolean {
+      const ended = stopwatch && stopwatchState === 'idle' ? endedAt.get(stopwatch) : undefined;
+      return ended !== undefined && at - ended < PAUSE_MS;
+    },
+    /** Who goes on pressing still hasn't seen it. */
+    hold({ stopwatch, at }: Press): void {
+      if (stopwatch && endedAt.has(stopwatch)) endedAt.set(stopwatch, at);
+    },
+  };
+}
+
+const readPress = ({ target, clientX, clientY }: MouseEvent): Press => read(target, clientX, clientY);
+
+const readPoint = ({ x, y }: Press): Press => read(document.elementFromPoint(x, y), x, y);
+
+function read(target: EventTarget | null, x: number, y: number): Press {
+  const closest = (selector: string) =>
+    target instanceof Element ? target.closest<HTMLElement>(selector) : null;
+  const control = closest(CONTROL);
+  const stopwatch = closest(STOPWATCH);
+  return {
+    x,
+    y,
+    at: performance.now(),
+    layer: closest(LAYER),
+    stopwatch,
+    stopwatchState: stopwatch?.dataset.stopwatch,
+    recording: closest(RECORDING),
+    control,
+    words: (control?.textContent || control?.getAttribute('aria-label') || '').replace(/[^\p{L}/]/gu, ''),
+  };
+}
+
+const isApart = (first: Press, { x, y }: { readonly x: number; readonly y: number }, distance: number) =>
+  Math.hypot(first.x - x, first.y - y) > distance;
+
+const contains = (control: Element, { target }: Event): boolean =>
+  target instanceof Node && control.contains(target);
+
+function drop(event: Event): void {
+  event.preventDefault();
+  event.stopPropagation();
+}
+
+function listen<Type extends keyof DocumentEventMap>(
+  type: Type,
+  listener: (event: DocumentEventMap[Type]) => void,
+): void {
+  document.addEventListener(type, listener, { capture: true, passive: type === 'wheel' });
+}
