@@ -28,14 +28,17 @@ export interface StudentListItem {
   namesakeBirthdate?: string | null;
 }
 
-export interface StudentRecord extends StudentListItem {
-  email: string | null;
-  birthdate: string | null;
-  gender: string | null;
-  school: string | null;
-  address: string | null;
-  episodeOfCareId: string | null;
-}
+/** What is read of one learner beside the list's fields. */
+const RECORD_COLUMNS = {
+  email: 'c.emailaddress1',
+  birthdate: 'c.birthdate',
+  gender: 'c.gendercode',
+  school: 'c.kvt_schoolname',
+  address: 'c.address1_composite',
+  episodeOfCareId: currentEpisodeSql('c.id'),
+};
+
+export type StudentRecord = StudentListItem & Record<keyof typeof RECORD_COLUMNS, string | null>;
 
 export interface ScheduledLearner {
   id: string;
@@ -118,11 +121,9 @@ export const findStudentsByName = (students: readonly StudentListItem[], text: s
 
 /** Null when the learner isn't on this device. */
 export async function getStudentById(learnerId: string): Promise<StudentRecord | null> {
+  const fields = Object.entries(RECORD_COLUMNS).map(([field, column]) => `${column} AS ${field}`);
   const [student] = await databaseService.executeSql<StudentRecord>(
-    `SELECT ${STUDENT_FIELDS}, c.emailaddress1 AS email, c.birthdate, c.gendercode AS gender,
-       c.kvt_schoolname AS school, c.address1_composite AS address,
-       ${currentEpisodeSql('c.id')} AS episodeOfCareId
-     FROM contact c WHERE c.id = ?`,
+    `SELECT ${STUDENT_FIELDS}, ${fields.join()} FROM contact c WHERE c.id = ?`,
     [learnerId],
   );
   return student ?? null;
