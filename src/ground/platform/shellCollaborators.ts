@@ -7,7 +7,6 @@ export interface ShellCollaborators {
     awaitPendingWrites(): Promise<void>;
     /** How many targets of the session are shown, and why the others are not; null while none are loaded. */
     describeTargets(): string | null;
-    /** Of what was recorded, also on a target that another tab has put aside. */
     hasUnsavedCorrections(): boolean;
   };
 

@@ -115,7 +115,7 @@ async function end(
       assignmentStatus: result.status,
     });
     await showStoredTimes(store, id);
-    // Its data tell what it lacks.
+    // The row doesn't say why it is incomplete; its data and the note do.
     if (status === 'incomplete') void store.getState().refreshSessionStatus(id);
     return true;
   } catch (error) {

@@ -98,7 +98,7 @@ function writeCount(store: SessionsStore, count: number): void {
   });
 }
 
-/** Otherwise what is missing may be on its way, or may never have been asked for. */
+/** Not while the first download or a sync may still bring the missing rows, nor offline before any sync. */
 function canCount(): boolean {
   const hasSynced = syncService.getIsOnline() || syncService.getLastSyncTimestamp() !== null;
   return !useAuthStore.getState().needsInitialSync && !isSyncRunning() && hasSynced;
