@@ -1,6 +1,6 @@
 // The date and time input of the page, with the change contract of the platform's date-time picker.
 import { format, isValid } from 'date-fns';
-import type { ChangeEvent, CSSProperties } from 'react';
+import { type ChangeEvent, type CSSProperties, useState } from 'react';
 import { borderRadius, colors, typography } from '../../ground/theme/themeTokens';
 import { useAppColorScheme } from '../../stores/useAppearanceStore';
 
@@ -44,8 +44,11 @@ export function WebDateTimeInput(props: WebDateTimeInputProps) {
   const minimum = validDate(props.minimumDate);
   const maximum = validDate(props.maximumDate);
   const working = validDate(value) ?? new Date();
+  // After the 0 of 01 the input has no value. Given the last one back, it would forget the 0.
+  const [isHalfTyped, setHalfTyped] = useState(false);
   const change = (event: ChangeEvent<HTMLInputElement>) => {
     const text = event.target.value;
+    setHalfTyped(!text);
     if (!text) return;
     let date = applyInputValue(working, text, mode);
     if (minimum && date < minimum) date = new Date(minimum);
@@ -55,12 +58,13 @@ export function WebDateTimeInput(props: WebDateTimeInputProps) {
   return (
     <input
       type={INPUT_TYPES[mode]}
-      value={formatWebInputValue(working, mode)}
+      value={isHalfTyped ? '' : formatWebInputValue(working, mode)}
       min={minimum && formatWebInputValue(minimum, mode)}
       max={maximum && formatWebInputValue(maximum, mode)}
       disabled={disabled}
       aria-label={props.accessibilityLabel ?? SPOKEN_MODES[mode]}
       onChange={change}
+      onBlur={() => setHalfTyped(false)}
       style={{
         ...INPUT_STYLE,
         colorScheme: scheme,
