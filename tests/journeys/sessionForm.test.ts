@@ -16,15 +16,17 @@ const press = (name: string | RegExp) => page.getByRole('button', { name, exact:
 
 /** Each choice opens the next list. */
 async function fillIn(learner: string, service: RegExp, start: string, duration: string) {
+  const startTime = page.getByLabel('Start time input');
   await press(/^New Session/);
   await press('Date, Select date');
   await press('Go to today');
   await press(learner);
   await press(service);
   await press(/^North Clinic/);
-  await page.getByRole('dialog', { name: 'Select time' }).getByRole('button', { name: 'Cancel' }).click();
-  await page.getByLabel('Start time input').fill(start);
-  await page.getByLabel('Start time input').press('Enter');
+  await page.getByLabel('Time', { exact: true }).pressSequentially('0115p\n');
+  await expect.poll(() => startTime.inputValue()).toBe('1:15 PM');
+  await startTime.fill(start);
+  await startTime.press('Enter');
   await press(`Set duration to ${duration}`);
 }
 

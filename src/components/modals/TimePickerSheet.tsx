@@ -80,7 +80,7 @@ function PickerContent(props: TimePickerSheetProps & { readonly isDesktop: boole
   return (
     <>
       {isDesktop ? null : <PhoneToolbar onCancel={onCancel} onDone={confirm} />}
-      <View style={styles.input}>
+      <View style={styles.input} onKeyDown={({ key }) => key === 'Enter' && confirm()}>
         <WebDateTimeInput
           value={working}
           mode={mode}
