@@ -97,7 +97,7 @@ export async function dropOrphanedChange(
 }
 
 /** The server writes ids in its own letter case. */
-async function findLocalRow(table: string, id: string): Promise<SqlRow | null> {
+export async function findLocalRow(table: string, id: string): Promise<SqlRow | null> {
   const [row] = await databaseService.executeSql<SqlRow>(
     `SELECT * FROM ${quoteIdentifier(table)} WHERE id IN (?, lower(?), upper(?))`,
     [id, id, id],

@@ -37,6 +37,16 @@ async function recordedObservation(): Promise<{ id: string; trial: string }> {
   return row ?? { id: '', trial: '' };
 }
 
+async function removeTarget(id: string): Promise<void> {
+  const { connectQueries } = await import('../../../../queries/queryParts');
+  connectQueries({
+    pushAfterMutation: () => undefined,
+    signedInUserId: () => null,
+  } as unknown as Parameters<typeof connectQueries>[0]);
+  const { deleteTarget } = await import('../../../../queries/targets/targets');
+  await deleteTarget(id);
+}
+
 /** The next change of the table is refused: the server says that the record doesn't exist. */
 function answerMissing(path: PushPath, table: string, t: string, id: string): void {
   const message = `Entity '${t}' With Id = ${id} Does Not Exist`;
@@ -196,8 +206,17 @@ describe.each(PUSH_PATHS)('a session that was submitted elsewhere, through the %
 
     server.control.removeRule(rule);
     await window.push();
-    expect(await window.queued()).toEqual([]);
+    expect([await window.queued(), hasDroppedNotice()]).toEqual([[], true]);
     expect(await window.local('msemr_observationcomponent', trial)).toMatchObject({ id: trial });
+  });
+
+  it('says nothing of the data of a target that is removed', async () => {
+    submitElsewhere();
+    await removeTarget(window.id('mia-steps'));
+    const tables = (await window.databaseService.getPendingChanges()).map(({ tableName }) => tableName);
+    expect(tables).toEqual(expect.arrayContaining(['msemr_observation', 'kvt_goaltargetobservation']));
+    await window.push();
+    expect([await window.queued(), hasDroppedNotice(), notices]).toEqual([[], false, []]);
   });
 
   it('says nothing when the server has the change already', async () => {
@@ -301,13 +320,7 @@ describe('a change that the user may not make', () => {
     window.changeElsewhere('kvt_promptlifecycleactivity', crypto.randomUUID(), change);
     window.changeElsewhere('kvt_phasechangecriteria', crypto.randomUUID(), ofGoal);
     await window.pull();
-    const { connectQueries } = await import('../../../../queries/queryParts');
-    connectQueries({
-      pushAfterMutation: () => undefined,
-      signedInUserId: () => null,
-    } as unknown as Parameters<typeof connectQueries>[0]);
-    const { deleteTarget } = await import('../../../../queries/targets/targets');
-    await deleteTarget(goal);
+    await removeTarget(goal);
     const deleted = await window.databaseService.getPendingChanges();
     expect(new Set(deleted.map(({ tableName }) => tableName)).size).toBeGreaterThan(7);
 

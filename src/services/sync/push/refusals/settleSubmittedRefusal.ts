@@ -16,13 +16,14 @@ import { fieldValue } from '../../conflict/rowFields';
 import { conflictOutcomeTelemetry } from '../../status/conflictOutcomeTelemetry';
 import type { VersionConflictError } from '../../status/VersionConflictError';
 import { isPushHoldActive } from '../order/pushHolds';
-import { CLINICAL_DROP_TABLES } from '../order/pushTables';
+import { CLINICAL_DROP_TABLES, GOAL_DELETE_CASCADE } from '../order/pushTables';
 import type { PushMethod } from '../rows/cleanRecordForPush';
 import type { RowAttempt } from '../rows/RowAttempt';
 import { changedColumnsOf } from '../rows/rowChanges';
 import { type CopyComparison, compareWithServerCopy, undoneExclusion } from './compareWithServerCopy';
 import { handleServerLockedRecord } from './handleServerLockedRecord';
 import { holdSessionAsSubmitted } from './holdSessionAsSubmitted';
+import { findLocalRow } from './missingParents';
 import { reportDroppedChange } from './reportDroppedChange';
 import { rowOf } from './serverCopies';
 
@@ -57,8 +58,17 @@ export async function settleSubmittedRefusal(
     return { ...comparison, markersMoved: true };
   }
   const noticeHeld = undoneExclusion(content, comparison) !== null;
-  await reportDroppedChange(change, 'submitted_session', !noticeHeld);
+  const isMissed = operation !== 'delete' || !(await isOfRemovedTarget(table, rowOf(comparison.copy)));
+  await reportDroppedChange(change, 'submitted_session', isMissed && !noticeHeld);
   return { ...comparison, noticeHeld };
+}
+
+/** What the server keeps of a target that is removed is lost to nobody. */
+async function isOfRemovedTarget(table: string, row: ServerRecord | null): Promise<boolean> {
+  const part = GOAL_DELETE_CASCADE.find((other) => other.table === table);
+  if (!row || !part) return false;
+  const owner = await findLocalRow(part.ownerTable, String(fieldValue(row, part.column)));
+  return !owner || isOfRemovedTarget(part.ownerTable, owner);
 }
 
 /** For a change that was sent again after a conflict. The label names that retry in the log. */
