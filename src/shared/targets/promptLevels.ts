@@ -62,8 +62,8 @@ export function mergeActivePromptLevel<Level extends { id: string }>(
 }
 
 /**
- * The levels through which prompts fade from session to session, in their stored order: the target's own, unless one that all
- * targets share is in force or it has none.
+ * The levels through which prompts fade from session to session: the target's own, unless one that all targets share is in
+ * force or it has none. They are stored in this order, or the other way round when Independent comes first.
  */
 export function inFadingOrder<Level extends OrderedPromptLevel & { isShared: boolean }>(
   levels: readonly Level[],
@@ -73,7 +73,10 @@ export function inFadingOrder<Level extends OrderedPromptLevel & { isShared: boo
   const own = offered.filter(({ isShared }) => !isShared);
   const shared = offered.filter(({ isShared, name }) => isShared && name.toLowerCase() !== 'no');
   const fadesThroughShared = own.length === 0 || shared.some(({ id }) => idsEqual(id, levelInForce));
-  return (fadesThroughShared ? shared : own).sort((first, second) => first.sortOrder - second.sortOrder);
+  const stored = (fadesThroughShared ? shared : own).sort(
+    (first, second) => first.sortOrder - second.sortOrder,
+  );
+  return stored[0]?.name.toLowerCase() === 'independent' ? stored.reverse() : stored;
 }
 
 /** Subtracting would give no number for two infinite keys. */
