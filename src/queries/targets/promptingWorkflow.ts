@@ -253,18 +253,18 @@ export async function listPromptDefinitions(userId: string | null): Promise<Prom
   }));
 }
 
-/** Gives the id of the new definition. */
-export function insertPromptDefinition(content: PromptLevelContent, authorId: string): Promise<string> {
-  return changeAndSend(async (tx) => {
-    const id = generateId();
-    await insertRow(tx, 'kvt_promptleveldefinition', id, {
-      kvt_name: content.name,
-      kvt_description: content.description,
-      kvt_scoreascorrect: content.scoreAsCorrect,
+export function insertPromptDefinition(
+  { id, name, description, scoreAsCorrect }: PromptLevelContent & { readonly id: string },
+  authorId: string,
+): Promise<void> {
+  return changeAndSend((tx) =>
+    insertRow(tx, 'kvt_promptleveldefinition', id, {
+      kvt_name: name,
+      kvt_description: description,
+      kvt_scoreascorrect: scoreAsCorrect,
       kvt_author_id: authorId,
-    });
-    return id;
-  });
+    }),
+  );
 }
 
 /** Copies them behind the target's own levels; a name that the target has already is left out. */

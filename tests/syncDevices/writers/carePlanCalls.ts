@@ -222,6 +222,7 @@ export const CARE_PLAN_CALLS: WriterCalls = {
   },
   async insertPromptDefinition(scene) {
     const content = {
+      id: generateId(),
       name: scene.text(),
       description: scene.textOrNone() || null,
       scoreAsCorrect: scene.flag(),

@@ -11,6 +11,7 @@ import { usePalette } from '../../../components/hooks/usePalette';
 import { GroupedList } from '../../../components/lists/GroupedList';
 import { ReadFailure } from '../../../components/lists/ReadFailure';
 import { useReadableColumnStyle } from '../../../components/page/layoutHooks';
+import { generateId } from '../../../ground/ids/ids';
 import { logger } from '../../../ground/logger/logger';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
 import {
@@ -41,12 +42,10 @@ export function PromptLibraryScreen() {
   const palette = usePalette();
   const readableColumn = useReadableColumnStyle();
   const [chosenIds, setChosenIds] = useState<readonly string[]>([]);
-  const [additions, setAdditions] = useState(0);
   const library = useFilteredLibrary({
     failure: NAME,
     load: useCallback(() => loadOfferedPrompts(targetId, userId), [targetId, userId]),
     matchesFilter: promptMatchesSearch,
-    reloadKey: additions,
   });
   const toggle = (id: string) =>
     setChosenIds((ids) => (ids.includes(id) ? ids.filter((other) => other !== id) : [...ids, id]));
@@ -55,6 +54,19 @@ export function PromptLibraryScreen() {
       targetId,
       library.items.filter(({ id }) => chosenIds.includes(id)),
     );
+  /** It is there and chosen at once: who presses "OK" after the last letter wants it, too. */
+  const add = async (name: string, authorId: string) => {
+    const prompt = { id: generateId(), name, description: null, scoreAsCorrect: false };
+    library.setItems((items) => [...items, { ...prompt, isOwn: true, isTaken: false }]);
+    toggle(prompt.id);
+    try {
+      await insertPromptDefinition(prompt, authorId);
+    } catch (error) {
+      library.setItems((items) => items.filter(({ id }) => id !== prompt.id));
+      toggle(prompt.id);
+      throw error;
+    }
+  };
   return (
     <EditScreen name={NAME} title="Prompt Library" isDirty={chosenIds.length > 0} onSave={save}>
       <View style={[styles.fill, styles.content, readableColumn]}>
@@ -87,9 +99,7 @@ export function PromptLibraryScreen() {
                   {library.items.length > 0 ? 'No prompts match' : 'There are no prompts in the library yet.'}
                 </Text>
               ) : null}
-              {userId ? (
-                <NewPromptRow userId={userId} onAdded={() => setAdditions((count) => count + 1)} />
-              ) : null}
+              {userId ? <NewPromptRow add={(name) => add(name, userId)} /> : null}
             </GroupedList>
           </ScrollView>
         )}
@@ -114,19 +124,13 @@ function promptMatchesSearch({ name, description }: PromptDefinition, text: stri
   return [name, description].some((value) => containsText(value, text));
 }
 
-interface NewPromptRowProps {
-  readonly userId: string;
-  readonly onAdded: () => void;
-}
-
 /** Adds a prompt of the clinician's own to the library. */
-function NewPromptRow({ userId, onAdded }: NewPromptRowProps) {
+function NewPromptRow({ add }: { readonly add: (name: string) => Promise<void> }) {
   const { name, close, reopen, row } = useInlineAddText();
   const submit = () => {
     close();
     if (!name) return;
-    const prompt = { name, description: null, scoreAsCorrect: false };
-    insertPromptDefinition(prompt, userId).then(onAdded, (error: unknown) => {
+    add(name).catch((error: unknown) => {
       log.error('Failed to add a prompt to the library', error);
       reopen(name);
       Alert.alert('Error', 'Could not add the prompt. Please try again.');

@@ -475,6 +475,18 @@ it('fills the default configuration in from a target, and saves it after a look'
   ]);
 });
 
+it('adds a prompt whose name was just typed', async () => {
+  const targetId = clinical.id('mia-trials');
+  renderRoute('PromptLibrary', { targetId }, PromptLibraryScreen);
+  await press('Add prompt');
+  const input = await screen.findByPlaceholderText('Name of the prompt');
+  fireEvent.change(input, { target: { value: 'Tap the shoulder' } });
+  fireEvent.blur(input);
+  fireEvent.click(screen.getByRole('button', { name: 'Save' }));
+  await isStored();
+  expect(await levelsOf(targetId)).toEqual([{ name: 'Tap the shoulder' }]);
+});
+
 it('keeps the name of a new prompt that could not be added', async () => {
   renderRoute('PromptLibrary', { targetId: clinical.id('mia-trials') }, PromptLibraryScreen);
   await press('Add prompt');
