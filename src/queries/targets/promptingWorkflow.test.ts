@@ -35,6 +35,15 @@ it('gives a prompt level the id that another device derives from its target and 
   ]);
 });
 
+it('places the own levels of a target behind those that all targets share', async () => {
+  const names = async () => (await listPromptLevelsForTarget(target())).map(({ name }) => name);
+  const shared = await names();
+  await addPromptLevels(target(), [content('Mirror'), content('Tap')]);
+  expect(await names()).toEqual([...shared, 'Mirror', 'Tap']);
+  await savePromptingWorkflow(target(), { changes: {}, orderedLevels: (await ownLevels()).reverse() });
+  expect(await names()).toEqual([...shared, 'Tap', 'Mirror']);
+});
+
 it('brings a removed prompt level back behind the others', async () => {
   await addPromptLevels(target(), [content('Mirror'), content('Tap')]);
   const [mirror, tap] = await ownLevels();

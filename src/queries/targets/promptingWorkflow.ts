@@ -125,7 +125,7 @@ export interface PromptingWorkflowEdit {
   readonly changes: Partial<PromptingWorkflow>;
   /** The whole workflow, for a target that still has none. */
   readonly firstWorkflow?: PromptingWorkflow;
-  /** The target's own, when they are in a new order. */
+  /** The target's own, in their order. */
   readonly orderedLevels?: readonly (PromptLevelContent & { readonly id: string })[];
   readonly removedIds?: readonly string[];
   /** Comes into force. */
@@ -191,16 +191,22 @@ async function writeLevels(
   targetId: string,
   levels: readonly (PromptLevelContent & { readonly id: string })[],
 ): Promise<void> {
-  const stored = (await listPromptLevelsForTarget(targetId, tx)).filter(({ isShared }) => !isShared);
-  for (const [index, level] of levels.entries()) {
+  const stored = await listPromptLevelsForTarget(targetId, tx);
+  let sequence = lastPlace(stored.filter(({ isShared }) => isShared));
+  for (const level of levels) {
+    sequence += 1;
     const known = stored.find(({ id }) => id === level.id);
-    if (!known) await insertLevel(tx, targetId, level, index + 1);
+    if (!known) await insertLevel(tx, targetId, level, sequence);
     // A colleague may have removed it meanwhile.
-    else if (!known.isDeleted && known.sortOrder !== index + 1) {
-      await updateRow(tx, 'kvt_promptlevel', level.id, { kvt_sequence: index + 1 });
+    else if (!known.isDeleted && known.sortOrder !== sequence) {
+      await updateRow(tx, 'kvt_promptlevel', level.id, { kvt_sequence: sequence });
     }
   }
 }
+
+/** Sessions order all levels by their places: the target's own stand together behind the shared ones. */
+const lastPlace = (levels: readonly TargetPromptLevel[]): number =>
+  Math.max(0, ...levels.flatMap(({ isDeleted, sortOrder }) => (isDeleted ? [] : sortOrder)));
 
 /** The same on every device, so that a level that two of them add to a target becomes one row. */
 export const promptLevelId = (targetId: string, name: string): string =>
@@ -267,14 +273,14 @@ export function insertPromptDefinition(
   );
 }
 
-/** Copies them behind the target's own levels; a name that the target has already is left out. */
+/** Copies them behind the target's levels; a name that the target has already is left out. */
 export function addPromptLevels(targetId: string, contents: readonly PromptLevelContent[]): Promise<void> {
   return changeAndSend(async (tx) => {
     await requireTarget(tx, targetId);
     const stored = await listPromptLevelsForTarget(targetId, tx);
     const live = stored.filter(({ isDeleted }) => !isDeleted);
     const names = new Set(live.map(({ name }) => name.toLowerCase()));
-    let sequence = Math.max(0, ...live.filter(({ isShared }) => !isShared).map(({ sortOrder }) => sortOrder));
+    let sequence = lastPlace(live);
     for (const content of contents) {
       if (names.has(content.name.toLowerCase())) continue;
       names.add(content.name.toLowerCase());

@@ -6,6 +6,7 @@ import { press, setUpClinicalScreens } from '../../../../tests/support/screens/c
 import { renderRoute } from '../../../../tests/support/screens/renderRoute';
 import { databaseService } from '../../../database/databaseService';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
+import { addPromptLevels } from '../../../queries/targets/promptingWorkflow';
 import { saveTargetSettings } from '../../../queries/targets/saveTargetSettings';
 import { loadTargetConfig } from '../../../queries/targets/targetConfig';
 import { changeTargetPhase } from '../../../queries/targets/targetPhases';
@@ -13,6 +14,7 @@ import {
   listTargetProviderIds,
   updateTargetAssignedProviders,
 } from '../../../queries/targets/targetProviders';
+import { loadFromBundledDb } from '../../../services/observations/loading/loadFromBundledDb';
 import { syncService } from '../../../services/sync/syncService';
 import {
   loadPhaseProgressionConfig,
@@ -436,6 +438,29 @@ it('adds prompts from the library, orders and removes them', async () => {
     expect(await levelsOf(targetId)).toEqual([{ name: 'Touch' }, { name: 'Picture' }]),
   );
   await waitFor(async () => expect(await activePromptOf(targetId)).toBe('Touch'));
+});
+
+it.each(['Most to Least', 'Least to Most'])('orders prompts as sessions offer them: %s', async (strategy) => {
+  const targetId = clinical.id('mia-prompted');
+  const prompts = ['Mirror', 'Picture', 'Touch'];
+  await addPromptLevels(
+    targetId,
+    prompts.map((name) => ({ name, description: null, scoreAsCorrect: false })),
+  );
+  // They stood among those that all targets share.
+  await clinical.rows('UPDATE kvt_promptlevel SET kvt_sequence = kvt_sequence - 5 WHERE kvt_sequence > 5');
+  renderRoute('PromptingWorkflowConfig', { targetId }, PromptingWorkflowConfigScreen);
+  await pick('Strategy', strategy);
+  fireEvent.click(screen.getAllByRole('button', { name: 'Move down' })[0] as HTMLElement);
+  const names = [...prompts, 'Full Physical', 'Partial Physical', 'Gesture', 'Independent', 'Incorrect'];
+  const shown = screen.getAllByText((text) => names.includes(text)).map(({ textContent }) => textContent);
+  expect(shown).toHaveLength(names.length);
+  await press('Save');
+  await isStored();
+  const { items } = await loadFromBundledDb(clinical.id('session-today-1300'));
+  const target = items.find(({ id }) => id === targetId);
+  const offered = target && 'promptLevels' in target ? target.promptLevels : [];
+  expect(offered?.map(({ name }) => (name === 'No' ? 'Incorrect' : name))).toEqual(shown);
 });
 
 it('shows the prompt level that sessions use: that of the newest change', async () => {

@@ -14,7 +14,7 @@ import { isAcrossSessions, isLive, moveOwnLevel, shownLevels, withDefaults } fro
 
 export interface SavedWorkflow {
   readonly workflow: PromptingWorkflow;
-  /** Shared ones, and the target's own. */
+  /** Shared ones, and the target's own, by their stored places. */
   readonly levels: readonly TargetPromptLevel[];
   readonly activeLevelId: string | null;
 }
@@ -42,21 +42,21 @@ export function useWorkflowForm(targetId: string, saved: SavedWorkflow) {
     isAcrossSessions: isAcrossSessions(workflow),
     isAutoFade: workflow.autoFade,
   });
+  // As they will be stored.
+  const levels = [...shared, ...own].map((level, index) => ({ ...level, sortOrder: index + 1 }));
   const isOffered = (levelId: string | null) =>
-    levelId !== null && [...shared, ...own].some(({ id }) => idsEqual(id, levelId));
+    levelId !== null && levels.some(({ id }) => idsEqual(id, levelId));
   const savedActiveId = isOffered(saved.activeLevelId) ? saved.activeLevelId : null;
   const activeLevelId = isOffered(chosenLevelId) ? chosenLevelId : savedActiveId;
-  const fadingLevels = isAcrossSessions(workflow) ? inFadingOrder([...shared, ...own], activeLevelId) : [];
-  const idsOf = (levels: readonly TargetPromptLevel[]) => levels.map(({ id }) => id).join();
-  const hasNewOrder = idsOf(own) !== idsOf(inOrder(kept, NO_LEVELS));
+  const fadingLevels = isAcrossSessions(workflow) ? inFadingOrder(levels, activeLevelId) : [];
   const isDirty =
     Object.keys(changes).length > 0 ||
     kept.length < savedOwn.length ||
-    hasNewOrder ||
+    own.some(({ id }, index) => id !== kept[index]?.id) ||
     activeLevelId !== savedActiveId;
   return {
     workflow,
-    levels: shownLevels([...shared, ...own], workflow),
+    levels: shownLevels(levels, workflow),
     /** From the first that is in force to the last before Independent. */
     fadingLevels,
     activeLevelId,
@@ -78,7 +78,7 @@ export function useWorkflowForm(targetId: string, saved: SavedWorkflow) {
       await savePromptingWorkflow(targetId, {
         changes,
         firstWorkflow: workflow,
-        orderedLevels: hasNewOrder ? own : [],
+        orderedLevels: own,
         removedIds: savedOwn.filter((level) => !kept.includes(level)).map(({ id }) => id),
         activeLevel:
           levelId === null || levelId === savedActiveId
@@ -92,8 +92,5 @@ export function useWorkflowForm(targetId: string, saved: SavedWorkflow) {
 /** Levels without a place come last. */
 function inOrder(levels: readonly TargetPromptLevel[], ids: readonly string[]): TargetPromptLevel[] {
   const placeOf = ({ id }: TargetPromptLevel) => (ids.includes(id) ? ids.indexOf(id) : ids.length);
-  return [...levels]
-    .sort((first, second) => first.sortOrder - second.sortOrder)
-    .sort((first, second) => placeOf(first) - placeOf(second))
-    .map((level, index) => ({ ...level, sortOrder: index + 1 }));
+  return [...levels].sort((first, second) => placeOf(first) - placeOf(second));
 }
