@@ -101,7 +101,6 @@ const FORMS: Readonly<Record<string, FormCase>> = {
     changes: () => ({
       name: 'Names tools',
       instructions: 'Point first',
-      promptingProcedure: 'Least to most',
       minimumTrials: 2,
       expectedTrials: 7,
       consecutiveSessions: 5,

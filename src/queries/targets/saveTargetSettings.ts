@@ -37,7 +37,6 @@ export interface TargetSettings {
   readonly expectedTrials: number | null;
   readonly highPriority: boolean;
   readonly targetMasteryDate: string | null;
-  readonly promptingProcedure: string;
   /** A form-of-measure code. */
   readonly formOfMeasure: string | null;
   /** What mastery asks for: percent, seconds, a count or a rate, by the form of measure. */
@@ -83,7 +82,6 @@ const COLUMNS = {
   minimumTrials: 'kvt_minimumtrials',
   expectedTrials: 'kvt_expectedtrials',
   targetMasteryDate: 'kvt_targetmasterydate',
-  promptingProcedure: 'kvt_promptingprocedure',
 } as const satisfies Partial<Record<keyof TargetSettings, string>>;
 
 export function saveTargetSettings(

@@ -28,7 +28,7 @@ export interface TargetPlace {
   readonly goalName: string;
 }
 
-export interface TargetConfigurationForm extends TargetPlace, Omit<TargetSettings, 'promptingProcedure'> {
+export interface TargetConfigurationForm extends TargetPlace, TargetSettings {
   readonly id: string;
   readonly patientId: string | null;
   readonly patientName: string;

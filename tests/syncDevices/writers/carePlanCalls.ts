@@ -205,8 +205,7 @@ export const CARE_PLAN_CALLS: WriterCalls = {
   deleteLibraryTarget: async (scene) => deleteLibraryTarget(await ownDefinition(scene)),
   async 'saveTargetSettings of a library target'(scene) {
     const id = await ownDefinition(scene);
-    const settings = { ...someSettings(scene), ...scene.some({ promptingProcedure: scene.textOrNone() }) };
-    await saveTargetSettings({ kind: 'libraryTarget', id }, settings, now());
+    await saveTargetSettings({ kind: 'libraryTarget', id }, someSettings(scene), now());
   },
   async writeLibrarySteps(scene) {
     const id = await ownDefinition(scene);

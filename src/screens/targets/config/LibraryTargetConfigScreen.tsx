@@ -22,18 +22,18 @@ import { MasterySection } from './form/MasterySection';
 import { InstructionsSection, MeasureSection } from './form/MeasureSection';
 import { NameField } from './form/NameField';
 import { SavingProblem } from './form/SavingProblem';
-import { TextAreaField } from './form/TextAreaField';
 import { useMeasureOptions } from './form/useTargetOptions';
 import { BreadcrumbTitle } from './header/BreadcrumbTitle';
 import { LoadingScreen } from './LoadingScreen';
-import {
-  type LibraryTarget,
-  type LibraryValues,
-  loadLibraryTarget,
-  saveLibraryTarget,
-} from './library/libraryTarget';
+import { type LibraryTarget, loadLibraryTarget, saveLibraryTarget } from './library/libraryTarget';
 import { PhaseProgressionSection } from './rules/PhaseProgressionSection';
-import { changedValues, progressionInUse, savingProblem, shownValues } from './target/targetEdits';
+import {
+  changedValues,
+  progressionInUse,
+  type SharedSettings,
+  savingProblem,
+  shownValues,
+} from './target/targetEdits';
 
 const TITLE = 'Default Configuration';
 const NAME = 'LibraryTargetConfigScreen';
@@ -61,14 +61,14 @@ function LibraryForm({ saved }: { readonly saved: LibraryTarget }) {
   const options = useMeasureOptions(
     saved.prefilled.values.interventionTechniqueIds ?? saved.values.interventionTechniqueIds,
   );
-  const [edits, setEdits] = useState<Partial<LibraryValues>>(saved.prefilled.values);
+  const [edits, setEdits] = useState<Partial<SharedSettings>>(saved.prefilled.values);
   const [progression, setProgression] = useState<PhaseProgressionConfig>(
     saved.prefilled.progression ?? saved.progression,
   );
-  const change = (part: Partial<LibraryValues>) => setEdits((current) => ({ ...current, ...part }));
+  const change = (part: Partial<SharedSettings>) => setEdits((current) => ({ ...current, ...part }));
   const values = shownValues(saved.values, edits, progression);
   const hasProgression = progressionInUse(values.formOfMeasure, progression) !== null;
-  const changes = changedValues<LibraryValues>(values, saved.values);
+  const changes = changedValues<SharedSettings>(values, saved.values);
   const hasNewRules =
     hasProgression && phaseProgressionSignature(progression) !== phaseProgressionSignature(saved.progression);
   const isDirty = Object.keys(changes).length > 0 || hasNewRules || updatedTaskStepNames !== undefined;
@@ -123,13 +123,6 @@ function LibraryForm({ saved }: { readonly saved: LibraryTarget }) {
           />
         ) : null}
         <InstructionsSection {...section} />
-        <GroupedList>
-          <TextAreaField
-            label="Prompting Procedure"
-            value={values.promptingProcedure}
-            onChange={(promptingProcedure) => change({ promptingProcedure })}
-          />
-        </GroupedList>
       </CaretFollowingScrollView>
     </EditScreen>
   );

@@ -17,23 +17,19 @@ import {
 import type { PhaseProgressionConfig } from '../../../../services/targets/phases/phaseRules';
 import type { SharedSettings } from '../target/targetEdits';
 
-export interface LibraryValues extends SharedSettings {
-  readonly promptingProcedure: string;
-}
-
 export interface LibraryTarget {
-  readonly values: LibraryValues;
+  readonly values: SharedSettings;
   readonly progression: PhaseProgressionConfig;
   readonly stepNames: readonly string[];
   /** What a learner's target suggests, to be looked over before it is saved. */
   readonly prefilled: {
-    readonly values: Partial<LibraryValues>;
+    readonly values: Partial<SharedSettings>;
     readonly progression: PhaseProgressionConfig | null;
   };
 }
 
 export interface LibraryTargetChanges {
-  readonly changes: Partial<LibraryValues>;
+  readonly changes: Partial<SharedSettings>;
   readonly progression: PhaseProgressionConfig | null;
   readonly stepNames: readonly string[] | null;
 }
@@ -54,7 +50,6 @@ export async function loadLibraryTarget(
     values: {
       name: name ?? '',
       ...configuredSettings(config),
-      promptingProcedure: config.promptingProcedure ?? '',
       ratePeriod: config.ratePeriod,
     },
     progression,

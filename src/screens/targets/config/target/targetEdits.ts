@@ -22,12 +22,9 @@ import {
 import type { TargetPhase } from '../form/PhaseField';
 
 /** Settings that both a learner's target and a library target have. */
-export type SharedSettings = Omit<
-  TargetSettings,
-  'highPriority' | 'targetMasteryDate' | 'promptingProcedure' | 'baselineProbe'
->;
+export type SharedSettings = Omit<TargetSettings, 'highPriority' | 'targetMasteryDate' | 'baselineProbe'>;
 
-export interface TargetValues extends Omit<TargetSettings, 'promptingProcedure'>, TargetPhase {
+export interface TargetValues extends TargetSettings, TargetPhase {
   readonly providerIds: readonly string[];
 }
 
