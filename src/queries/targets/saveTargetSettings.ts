@@ -88,9 +88,8 @@ export function saveTargetSettings(
   owner: SettingsOwner,
   changes: TargetSettingChanges,
   nowIso: string,
-  shown?: ShownSettings,
 ): Promise<void> {
-  return changeAndSend((tx) => writeTargetSettings(tx, owner, changes, nowIso, shown));
+  return changeAndSend((tx) => writeTargetSettings(tx, owner, changes, nowIso));
 }
 
 /** As `saveTargetSettings`, as part of the caller's transaction. */

@@ -38,7 +38,6 @@ export function DefaultConfigurationRow({ form: { saved, isDirty } }: { readonly
               goalName,
               domainName,
               subDomainName,
-              canEditCarePlan: true,
               prefillFromTargetId: id,
             })
           }
