@@ -70,4 +70,6 @@ test('the signature follows everything that is saved, and not the order of the r
       '|b:maintenance:mastered:atOrAbove:80:3:sessions:2',
   );
   expect(phaseProgressionSignature(config([first, second]))).toBe(signature);
+  const withNewCriterion = { ...first, minimumTrials: 5 };
+  expect(phaseProgressionSignature(config([withNewCriterion, second]))).not.toBe(signature);
 });

@@ -80,17 +80,12 @@ export function phaseProgressionSignature(config: OptionalConfig): string {
   return [config.enabled ? '1' : '0', config.phases.join(','), ...rules.map(ruleSignature)].join('|');
 }
 
-const ruleSignature = (rule: PhaseRule): string =>
-  [
-    rule.id,
-    rule.phase,
-    rule.changeTo,
-    rule.comparison,
-    rule.score,
-    rule.count,
-    rule.basis,
-    rule.minimumProviders ?? '',
-  ].join(':');
+/** Of the whole rule: a criterion that isn't named here counts, too. */
+function ruleSignature(rule: PhaseRule): string {
+  const { id, phase, changeTo, comparison, score, count, basis, minimumProviders, ...others } = rule;
+  const named = [id, phase, changeTo, comparison, score, count, basis, minimumProviders ?? ''];
+  return [...named, ...Object.values(others)].join(':');
+}
 
 export function consecutiveBasisLabel(basis: PhaseRule['basis'] | null): string {
   return basis === 'days' ? 'Consecutive days' : 'Consecutive sessions';
