@@ -1,6 +1,7 @@
 // Who records looks at the learner, and presses again where the finger rests: no button may move while data are taken.
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
+import { settled } from '../support/practiceUser';
 import { startJourney } from '../support/window/journey';
 
 const { server, openAs } = await startJourney();
@@ -49,6 +50,34 @@ test.each([
   }
   expect([...places].filter(([, seen]) => seen.size > 1)).toEqual([]);
 });
+
+test('the rows of the list stand still from the moment in which it comes back', async () => {
+  const target = 'Greets others';
+  await button('Go back').click();
+  const top = await settled(() => topOf(button(target)));
+  await button(target).click();
+  await button('Add count').waitFor();
+  const isBack = page.evaluate(firstTopOnScreen, target);
+  await button('Go back').click();
+  expect(await isBack).toBe(top);
+});
+
+async function topOf(element: Locator): Promise<number> {
+  return (await element.boundingBox())?.y ?? 0;
+}
+
+/** Runs in the page. */
+function firstTopOnScreen(name: string): Promise<number> {
+  return new Promise((resolve) => {
+    const look = () => {
+      const rows = document.querySelectorAll(`[data-testid="observations-scroll"] [aria-label="${name}"]`);
+      const { top, height } = [...rows].at(-1)?.getBoundingClientRect() ?? { top: 0, height: 0 };
+      if (height > 0) resolve(top);
+      else requestAnimationFrame(look);
+    };
+    look();
+  });
+}
 
 function readPlaces(): Promise<[name: string, place: string][]> {
   const buttons = entryArea().getByRole('button', { name: /^(Record|Add|Start|Pause|Stop|Step) / });

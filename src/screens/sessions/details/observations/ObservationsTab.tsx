@@ -82,7 +82,8 @@ function TargetList(props: ObservationsTabProps) {
           <View style={[styles.seeThrough, column]}>
             <SessionActivityCard
               {...card}
-              onLayout={({ nativeEvent }) => setCardHeight(nativeEvent.layout.height)}
+              // Under another screen it has none; coming back, the rows would first stand too high.
+              onLayout={({ nativeEvent: { layout } }) => setCardHeight((known) => layout.height || known)}
             />
           </View>
         </View>
