@@ -4,7 +4,7 @@
 // - A double click opens something. Its second press does nothing to what has come up by the first.
 // - A series of presses at one place belongs to the button with which it began. Where presses store something, any other
 //   button there takes none of them until the finger has moved or paused: less may be stored than was pressed, but never
-//   another answer, or another target's. In the list of targets no pause ends a series, as the next trial may take a while.
+//   another answer, or another target's.
 // - A stopwatch that has ended by itself isn't started by somebody who went on counting, or was about to stop it.
 // - A press counts also when it ends the typing in a field, and the page moves under it for that.
 // - Who records in the middle of a comment types on: the focus stays, or each space would press the button again.
@@ -23,6 +23,8 @@ const CONTROL = 'button, [role="button"], [role="checkbox"], [role="radio"], [ro
 
 /** Time enough to see what is there, and to mean it. */
 const PAUSE_MS = 2_000;
+/** Within it the next trial comes: what lies under a target's button in the list isn't meant yet. */
+const TRIAL_PAUSE_MS = 60_000;
 /** The width of a fingertip: nobody presses the same point twice. */
 const SAME_PLACE_PX = 24;
 /** More is a drag. */
@@ -108,8 +110,8 @@ function isExchanged(series: Press, press: Press): boolean {
   if (isSameArea && series.stopwatch && press.stopwatch) return false;
   // Pressed beside it.
   if (isSameButton(series, readPoint(series))) return false;
-  if (isInRow(series) && !(isSameArea && press.control)) return true;
-  return press.at - series.at < PAUSE_MS;
+  const isInsteadOfButton = isInRow(series) && !(isSameArea && press.control);
+  return press.at - series.at < (isInsteadOfButton ? TRIAL_PAUSE_MS : PAUSE_MS);
 }
 
 const isInRow = ({ recording }: Press): boolean => recording?.dataset.records === 'row';
