@@ -51,6 +51,16 @@ test.each([
   expect([...places].filter(([, seen]) => seen.size > 1)).toEqual([]);
 });
 
+test('who takes trials back at the end of the page gets to the first one', async () => {
+  await button('Open Names colors, data collected').click();
+  const undo = button('Undo Last Trial');
+  await undo.hover();
+  await entryArea().evaluate((area) => area.scrollBy(0, area.scrollHeight));
+  const { x, y, width, height } = (await undo.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 };
+  for (let trial = 7; trial > 0; trial -= 1) await page.mouse.click(x + width / 2, y + height / 2);
+  await entryArea().getByText('Trial 0 / 5').waitFor();
+});
+
 test('the rows of the list stand still from the moment in which it comes back', async () => {
   const target = 'Greets others';
   await button('Go back').click();

@@ -1,6 +1,7 @@
 // The observation tab of a target outside edit mode: what its form of measure is recorded with, or what was recorded.
-import { useMemo } from 'react';
+import { type ReactNode, useMemo, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { spacing } from '../../../ground/theme/themeTokens';
 import { MEASURES } from '../../../shared/measures/MEASURES';
 import { useDataCollectionStore } from '../../../stores/observations/useDataCollectionStore';
 import { isBeforeSession } from '../frame/collectionView';
@@ -31,9 +32,24 @@ export function MeasureEntry({ view, target, sessionMinutes }: MeasureEntryProps
       <SessionScore {...entry} />
       <EntryCardOf {...entry} />
       {view.cardMode === 'post_session_no_data' ? <NoDataCard /> : null}
-      {view.isLiveMode ? <UndoRow {...entry} /> : null}
-      <RecordedItems {...entry} />
+      <KeptRoom>
+        {view.isLiveMode ? <UndoRow {...entry} /> : null}
+        <RecordedItems {...entry} />
+      </KeptRoom>
     </>
+  );
+}
+
+/** At the end of the page, an item that is taken back would otherwise bring other buttons under the finger. */
+function KeptRoom({ children }: { readonly children: ReactNode }) {
+  const [minHeight, setMinHeight] = useState(0);
+  return (
+    <View
+      onLayout={({ nativeEvent: { layout } }) => setMinHeight((known) => Math.max(known, layout.height))}
+      style={[styles.below, { minHeight }]}
+    >
+      {children}
+    </View>
   );
 }
 
@@ -87,4 +103,8 @@ function SessionScore({ view, target, figures }: EntryProps) {
   );
 }
 
-const styles = StyleSheet.create({ bar: { minHeight: PROGRESS_BAR_HEIGHT }, ring: { height: 10 } });
+const styles = StyleSheet.create({
+  bar: { minHeight: PROGRESS_BAR_HEIGHT },
+  ring: { height: 10 },
+  below: { gap: spacing.md },
+});
