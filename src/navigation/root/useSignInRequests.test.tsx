@@ -5,11 +5,13 @@ import { Alert } from 'react-native';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { holdUnsavedForm } from '../../ground/platform/unsavedForms';
 import { apiEvents } from '../../services/http/apiEvents';
+import * as reachability from '../../services/http/probeReachable';
 import { useAuthStore } from '../../stores/auth/useAuthStore';
 import { useSignInRequests } from './useSignInRequests';
 
 const isSignedIn = () => useAuthStore.getState().isAuthenticated;
 const refuse = () => act(async () => apiEvents.emit('reauthRequired'));
+const probe = vi.spyOn(reachability, 'probeReachable').mockResolvedValue(true);
 const alert = vi.spyOn(Alert, 'alert').mockImplementation(() => undefined);
 
 beforeEach(() => {
@@ -28,8 +30,25 @@ test('a session that the server refuses leads to the sign-in', async () => {
   expect([isSignedIn(), alert.mock.calls]).toEqual([false, []]);
 });
 
-test('a form that somebody fills in stays until it is saved', async () => {
-  const saved = holdUnsavedForm();
+test('nobody is sent to a sign-in that no server answers, until one does', async () => {
+  probe.mockResolvedValueOnce(false);
+  await refuse();
+  expect(isSignedIn()).toBe(true);
+  await refuse();
+  expect(isSignedIn()).toBe(false);
+});
+
+test.each([
+  ['already', false],
+  ['while the server is asked', true],
+])('a form that somebody fills in %s stays until it is saved', async (_when, isBegunLate) => {
+  let saved = isBegunLate ? () => {} : holdUnsavedForm();
+  if (isBegunLate) {
+    probe.mockImplementationOnce(async () => {
+      saved = holdUnsavedForm();
+      return true;
+    });
+  }
   await refuse();
   await refuse();
   await act(() => vi.advanceTimersByTimeAsync(60 * 60_000));
