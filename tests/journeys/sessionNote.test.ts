@@ -64,6 +64,9 @@ test('what is typed as the window closes is there at the next start', async () =
 
 test('the saved narrative reaches the server', async () => {
   const { page } = app;
+  await page.getByTestId('configured-input-Summary').press('Control+3');
+  await page.getByRole('tab', { name: 'Learners', selected: true }).waitFor();
+  await page.keyboard.press('Control+2');
   await page.getByRole('button', { name: 'Review Session Note' }).click();
   await page.getByTestId('narrative-modal-sheet').waitFor();
   await expectAccessible(page);

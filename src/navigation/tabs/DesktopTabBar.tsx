@@ -14,7 +14,7 @@ export function DesktopTabBar({ state, descriptors, navigation, insets }: Bottom
   const onKeyDown = useEventCallback((event: KeyboardEvent) => {
     const position = shortcutPosition(event, state.routes.length);
     const route = position === null ? undefined : state.routes[position];
-    if (!route || isOutOfReach(event) || useDesktopEditLockStore.getState().lockedBy.size > 0) return;
+    if (!route || isOutOfReach() || useDesktopEditLockStore.getState().lockedBy.size > 0) return;
     event.preventDefault();
     if (position !== state.index) {
       navigation.dispatch({ ...CommonActions.navigate(route.name, route.params), target: state.key });
@@ -23,8 +23,9 @@ export function DesktopTabBar({ state, descriptors, navigation, insets }: Bottom
     }
   });
   useEffect(() => {
-    window.addEventListener('keydown', onKeyDown);
-    return () => window.removeEventListener('keydown', onKeyDown);
+    // Text fields keep their keys from the window.
+    window.addEventListener('keydown', onKeyDown, true);
+    return () => window.removeEventListener('keydown', onKeyDown, true);
   }, [onKeyDown]);
   return (
     <DesktopSideRail
@@ -38,9 +39,7 @@ export function DesktopTabBar({ state, descriptors, navigation, insets }: Bottom
 }
 
 /** The tabs lie under a dialog or a cover. */
-function isOutOfReach({ target }: KeyboardEvent): boolean {
-  return isPageCovered() || (target instanceof Element && target.closest('[aria-modal="true"]') !== null);
-}
+const isOutOfReach = (): boolean => isPageCovered() || document.querySelector('[aria-modal="true"]') !== null;
 
 /** Counted from 0; null for any other key. */
 function shortcutPosition(event: KeyboardEvent, tabCount: number): number | null {
