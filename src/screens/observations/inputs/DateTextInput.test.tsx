@@ -20,12 +20,24 @@ test.each([
 });
 
 test.each([
+  ['3/9', new Date(2026, 2, 9)],
+  ['8-5', new Date(2026, 7, 5)],
+  ['12/31', new Date(2025, 11, 31)],
+  ['Aug 6', new Date(2025, 7, 6)],
+  ['4/31', null],
+])('"%s" on August 5, 2026 is the last one so far', (text, day) => {
+  expect(parseTypedDate(text, new Date(2026, 7, 5, 9))).toEqual(day);
+});
+
+test.each([
   'Sept 5 2026',
   '5 August 2026',
   '2/29/2027',
   '4/31/2026',
   '13/1/2026',
   '8/5/202',
+  // Of a day that may lie ahead, nobody knows the year.
+  '8/5',
   '0050-01-01',
   '',
 ])('"%s" is no date', (text) => {

@@ -38,7 +38,7 @@ export function DateTextInput(props: DateTextInputProps) {
     if (draft === null) return;
     clear();
     if (value && draft.trim() === '') props.onClear?.();
-    const date = parseTypedDate(draft);
+    const date = parseTypedDate(draft, props.maximumDate);
     if (date && isWithin(date, props)) onChange(date);
   };
   const describe = useCallback((node: TextInput | null) => setAriaDescription(node, HINT), []);
