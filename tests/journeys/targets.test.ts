@@ -23,11 +23,13 @@ test('data of a day at school are entered by hand, and stand in the history', as
   await expectAccessible(page);
   await press('Add data');
   await press('Add a trial with Yes');
-  await press('Add a trial with No');
+  const no = await page.getByRole('button', { name: 'Add a trial with No' }).boundingBox();
+  // Who reads them off a sheet of paper presses where the finger is.
+  for (let trial = 2; trial <= 4; trial += 1) await page.mouse.click((no?.x ?? 0) + 50, (no?.y ?? 0) + 20);
   await page.getByLabel('Comment').fill('Recorded at school');
   await expectAccessible(page);
   await press('Save');
-  await press(/^Percent correct, .*1\/2 \(50%\)/);
+  await press(/^Percent correct, .*1\/4 \(25%\)/);
   await page.getByRole('button', { name: 'Edit data point' }).waitFor();
   await page.getByText('Recorded at school').last().waitFor();
   await expectAccessible(page);

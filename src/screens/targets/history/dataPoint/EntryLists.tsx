@@ -133,22 +133,24 @@ interface EntryListProps extends ValuesEditorProps {
   readonly children: ReactNode;
 }
 
+/** The newest entry stands first: what adds one stays where the finger is, and the entry is seen. */
 function EntryList({ values, onChange, noun, renderValue, children }: EntryListProps) {
   const palette = usePalette();
   const { entries } = values;
+  const rows = entries.map((entry, index) => (
+    <View key={entry.id} style={styles.row}>
+      <RemoveCircleButton
+        accessibilityLabel={`Remove ${noun.toLowerCase()} ${index + 1}`}
+        onPress={() => onChange({ ...values, entries: entries.filter(({ id }) => id !== entry.id) })}
+      />
+      <Text style={[styles.label, { color: palette.text }]}>{`${noun} ${index + 1}`}</Text>
+      {renderValue(entry)}
+    </View>
+  ));
   return (
     <FormSection title={`${noun.toUpperCase()}S`}>
-      {entries.map((entry, index) => (
-        <View key={entry.id} style={styles.row}>
-          <RemoveCircleButton
-            accessibilityLabel={`Remove ${noun.toLowerCase()} ${index + 1}`}
-            onPress={() => onChange({ ...values, entries: entries.filter(({ id }) => id !== entry.id) })}
-          />
-          <Text style={[styles.label, { color: palette.text }]}>{`${noun} ${index + 1}`}</Text>
-          {renderValue(entry)}
-        </View>
-      ))}
       <View style={styles.actions}>{children}</View>
+      {rows.toReversed()}
     </FormSection>
   );
 }

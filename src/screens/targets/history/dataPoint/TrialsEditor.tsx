@@ -1,4 +1,4 @@
-// The trials of a task analysis while they are entered by hand.
+// The trials of a task analysis while they are entered by hand, the newest first.
 import { View } from 'react-native';
 import { SmallButton } from '../../../../components/buttons/SmallButton';
 import { generateId } from '../../../../ground/ids/ids';
@@ -29,7 +29,8 @@ export function TrialsEditor({ target, trials, onChange }: TrialsEditorProps) {
   return (
     <View style={{ gap: spacing.smd, padding: spacing.md }}>
       <MethodLine target={target} />
-      {trials.map((trial) => (
+      <SmallButton label="Add trial" onPress={() => onChange([...trials, newTrial(target, trials.length)])} />
+      {trials.toReversed().map((trial) => (
         <TaskAnalysisTrialCard
           key={trial.id}
           trial={trial}
@@ -41,7 +42,6 @@ export function TrialsEditor({ target, trials, onChange }: TrialsEditorProps) {
           onSetEditStepResult={answer}
         />
       ))}
-      <SmallButton label="Add trial" onPress={() => onChange([...trials, newTrial(target, trials.length)])} />
     </View>
   );
 }
