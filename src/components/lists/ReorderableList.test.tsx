@@ -23,17 +23,28 @@ function Steps() {
   );
 }
 
-test('the focus stays with the row that is moved, also where it can go no further', () => {
+const order = () => screen.getAllByTestId('step').map((step) => step.textContent);
+const button = (label: string, row: number) =>
+  screen.getAllByRole('button', { name: label })[row] ?? document.body;
+
+test('the focus stays with the row that is moved, and moves it no further than to the end', () => {
   render(<Steps />);
-  const press = (label: string, row: number) => {
-    const button = screen.getAllByRole('button', { name: label })[row];
-    button?.focus();
-    if (button) fireEvent.click(button);
-    const order = screen.getAllByTestId('step').map((step) => step.textContent);
-    const focused = document.activeElement;
-    return [order.join(''), focused?.ariaLabel, focused?.parentElement?.textContent?.[0]];
+  button('Move down', 0).focus();
+  const pressKey = () => {
+    fireEvent.click(document.activeElement ?? document.body);
+    return [...order(), document.activeElement?.closest('[tabindex="-1"]')?.textContent];
   };
-  expect(press('Move down', 0)).toEqual(['BAC', 'Move down', 'A']);
-  expect(press('Move down', 1)).toEqual(['BCA', 'Move up', 'A']);
-  expect(press('Move up', 1)).toEqual(['CBA', 'Move down', 'C']);
+  expect(pressKey()).toEqual(['B', 'A', 'C', 'A']);
+  expect(pressKey()).toEqual(['B', 'C', 'A', 'A']);
+  expect(pressKey()).toEqual(['B', 'C', 'A', 'A']);
+});
+
+test('who presses on at one place moves the same row on', () => {
+  render(<Steps />);
+  const pressLast = (clientY: number) => {
+    fireEvent.click(button('Move up', 2), { detail: 1, clientY });
+    return order().join('');
+  };
+  expect([300, 302, 299].map(pressLast)).toEqual(['ACB', 'CAB', 'CAB']);
+  expect(pressLast(340)).toBe('CBA');
 });

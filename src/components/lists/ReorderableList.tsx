@@ -1,6 +1,6 @@
 // The web form of a list whose rows are reordered by dragging: each row has buttons that move it up and down. The
 // caller owns the order.
-import { type ReactElement, type RefObject, useLayoutEffect, useRef } from 'react';
+import { type MouseEvent, type ReactElement, useRef } from 'react';
 import { FlatList, type FlatListProps, type ListRenderItemInfo, StyleSheet, View } from 'react-native';
 import { desktopChrome, lightTheme } from '../../ground/theme/themeTokens';
 import { Touchable } from '../buttons/Touchable';
@@ -21,32 +21,52 @@ export interface ReorderableListProps<Item> extends Omit<FlatListProps<Item>, 'd
   readonly onDragEnd?: () => void;
 }
 
+type Direction = 1 | -1;
+
+interface Move {
+  readonly press: Press;
+  readonly direction: Direction;
+  /** Where the row is now. */
+  readonly index: number;
+}
+
+type Press = Pick<MouseEvent<HTMLElement>, 'currentTarget' | 'detail' | 'timeStamp' | 'clientX' | 'clientY'>;
+
+const PAUSE_MS = 2_000;
+const SAME_PLACE_PX = 24;
+const TAKES_FOCUS = { tabIndex: -1 } as const;
+
 const nothing = () => {};
 
 export function ReorderableList<Item>(props: ReorderableListProps<Item>) {
   const { data, renderItem, onReordered, onDragBegin: _begin, onDragEnd: _end, ...listProps } = props;
-  const lastPressed = useRef<View>(null);
+  const lastMove = useRef<Move>(null);
+  const move = (press: Press, row: number, direction: Direction) => {
+    const from = isPressedOn(lastMove.current, press, direction) ? lastMove.current.index : row;
+    const to = Math.min(Math.max(from + direction, 0), data.length - 1);
+    lastMove.current = { press, direction, index: to };
+    if (to === from) return;
+    // Where the row can go no further its button can't keep the focus, and the keyboard would start at the top of the page.
+    if (to === 0 || to === data.length - 1) press.currentTarget.parentElement?.focus();
+    onReordered?.(from, to);
+  };
   const draw = (info: ListRenderItemInfo<Item>) => {
     const row = renderItem({ ...info, onDragStart: nothing, onDragEnd: nothing, isActive: false });
     if (!onReordered || !Array.isArray(data) || data.length < 2) return row;
     const { index } = info;
     return (
-      <View style={styles.row}>
+      <View {...TAKES_FOCUS} style={styles.row}>
         <View style={styles.content}>{row}</View>
         <MoveButton
           label="Move up"
           isTurned
           disabled={index === 0}
-          other="nextElementSibling"
-          lastPressed={lastPressed}
-          onPress={() => onReordered(index, index - 1)}
+          onPress={(press) => move(press, index, -1)}
         />
         <MoveButton
           label="Move down"
           disabled={index === data.length - 1}
-          other="previousElementSibling"
-          lastPressed={lastPressed}
-          onPress={() => onReordered(index, index + 1)}
+          onPress={(press) => move(press, index, 1)}
         />
       </View>
     );
@@ -54,41 +74,33 @@ export function ReorderableList<Item>(props: ReorderableListProps<Item>) {
   return <FlatList {...listProps} data={data} renderItem={draw} />;
 }
 
+/** Who presses on at one place goes on moving the same row: another one has only just come there. */
+function isPressedOn(last: Move | null, press: Press, direction: Direction): last is Move {
+  // The keyboard, which has no place, stays with the row.
+  if (press.detail === 0 || last?.direction !== direction) return false;
+  const { timeStamp, clientX, clientY } = last.press;
+  return (
+    press.timeStamp - timeStamp < PAUSE_MS &&
+    Math.hypot(press.clientX - clientX, press.clientY - clientY) < SAME_PLACE_PX
+  );
+}
+
 interface MoveButtonProps {
   readonly label: string;
   /** The arrow points up. */
   readonly isTurned?: boolean;
   readonly disabled: boolean;
-  /** Where the row's button for the other direction stands. */
-  readonly other: 'previousElementSibling' | 'nextElementSibling';
-  readonly lastPressed: RefObject<View | null>;
-  readonly onPress: () => void;
+  readonly onPress: (press: Press) => void;
 }
 
-function MoveButton({ label, isTurned = false, disabled, other, lastPressed, onPress }: MoveButtonProps) {
-  const button = useRef<View>(null);
-  // Once its row has reached the end, the pressed button can't keep the focus, and the keyboard would start at the top
-  // of the page again.
-  useLayoutEffect(() => {
-    const element = button.current as unknown as Element | null;
-    const isLost = [document.body, element].includes(document.activeElement);
-    const sibling = element?.[other];
-    if (disabled && lastPressed.current === button.current && isLost && sibling instanceof HTMLElement) {
-      sibling.focus();
-    }
-  }, [disabled, other, lastPressed]);
-  const press = () => {
-    lastPressed.current = button.current;
-    onPress();
-  };
+function MoveButton({ label, isTurned = false, disabled, onPress }: MoveButtonProps) {
   return (
     <Touchable
-      ref={button}
       accessibilityRole="button"
       accessibilityLabel={label}
       accessibilityState={{ disabled }}
       disabled={disabled}
-      onPress={press}
+      onPress={(event) => onPress(event as unknown as Press)}
       style={styles.button}
     >
       <View style={isTurned && styles.turned}>
