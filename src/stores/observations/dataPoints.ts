@@ -48,7 +48,7 @@ export function recordDataPoint(store: DataCollectionStore, targetId: string, va
   const target = open ?? findUnreadTarget(store, targetId);
   if (!owner || !target) return false;
   const { currentComponents } = store.getState();
-  const needsAllEntries = open ? hasOtherEntries(store, open) : measureOf(target).isAverageScore;
+  const readsAgain = open ? hasMoreThanShown(store, open) : measureOf(target).isAverageScore;
   const component = {
     id: generateId(),
     observationId: targetId,
@@ -68,7 +68,7 @@ export function recordDataPoint(store: DataCollectionStore, targetId: string, va
       component,
       totals: { correct: totals.correctTrials, total: totals.totalTrials },
     });
-  trackObservationWrite(store, targetId, write, needsAllEntries, timingOf(target, component));
+  trackObservationWrite(store, targetId, write, readsAgain, timingOf(target, component));
   return true;
 }
 
@@ -95,10 +95,10 @@ export function undoDataPoint(store: DataCollectionStore, targetId: string): voi
     return;
   }
   if (open && newest) {
-    const needsAllEntries = newest.isWholeObservation || hasOtherEntries(store, open);
+    const readsAgain = hasMoreThanShown(store, open);
     showComponents(store, open, [...restOfSum(open, newest), ...others]);
     const undo = () => undoComponentObservationFromDb(newest.id, open);
-    trackObservationWrite(store, targetId, undo, needsAllEntries);
+    trackObservationWrite(store, targetId, undo, readsAgain);
     return;
   }
   const totalTrials = target.totalTrials - 1;
@@ -134,10 +134,12 @@ function showUnreadSummary(
   if (open) store.setState({ currentTarget: { ...open, ...summary } });
 }
 
-/** Of another device, which a sync has brought since the target was opened. */
-function hasOtherEntries(store: DataCollectionStore, open: TargetListItem): boolean {
-  const shown = calculateTotalTrials(open.formOfMeasureDetail, store.getState().currentComponents);
-  return findListRow(store, open.id)?.totalTrials !== shown;
+/** What a sync has just brought, or a sum, which the next entry splits into entries. */
+function hasMoreThanShown(store: DataCollectionStore, open: TargetListItem): boolean {
+  const { currentComponents } = store.getState();
+  const shown = calculateTotalTrials(open.formOfMeasureDetail, currentComponents);
+  const hasSum = currentComponents.some(({ isWholeObservation }) => isWholeObservation);
+  return hasSum || findListRow(store, open.id)?.totalTrials !== shown;
 }
 
 /** Writes of data points run in the order of the actions: what is taken back must be stored first. */
@@ -151,8 +153,8 @@ function trackObservationWrite(
   const { encounterServiceId } = store.getState();
   const showStored = () => void showStoredData(store, encounterServiceId, targetId);
   enqueueDataCollectionWrite(write).then(
-    (hasChangedOthers) => {
-      if (readsAgain || hasChangedOthers === true) showStored();
+    () => {
+      if (readsAgain) showStored();
     },
     (error) => {
       reportObservationSaveFailure(error, timing);

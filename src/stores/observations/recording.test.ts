@@ -372,6 +372,7 @@ describe('a sum that another program stored without entries', () => {
     if (name === 'mia-trials') store().addDttObservation(id, true);
     else if (name === 'mia-average-duration') store().addDurationObservation(id, 20_000);
     else store().addCountObservation(id);
+    await vi.waitFor(() => expect(store().currentComponents).toHaveLength(recorded + 1));
     await load();
     expect(row(name).totalTrials).toBe(recorded + 1);
     await open(name);

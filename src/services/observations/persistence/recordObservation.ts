@@ -22,25 +22,23 @@ export interface ObservationWrite extends DataOwner {
 
 const log = logger.child('DataCollectionPersistence');
 
-/** True when earlier data of the target have become entries too. */
-export async function persistObservationToDbAsync(write: ObservationWrite): Promise<boolean> {
+export async function persistObservationToDbAsync(write: ObservationWrite): Promise<void> {
   if (isAbcObservationMeasure(write.target.formOfMeasureDetail)) {
     warnAbcTargetHasNoValue('persistObservationToDbAsync');
-    return false;
+    return;
   }
   try {
-    return await changeAndSend((tx) => writeDataPoint(tx, write));
+    await changeAndSend((tx) => writeDataPoint(tx, write));
   } catch (error) {
     log.error('persistObservationToDbAsync failed:', error);
     throw error;
   }
 }
 
-/** Gives what `persistObservationToDbAsync` gives. */
 export async function writeDataPoint(
   tx: QueuedWriter,
   { target, component, totals, ...owner }: ObservationWrite,
-): Promise<boolean> {
+): Promise<void> {
   const measure = measureOf(target);
   const codeId = measure.summaryCode(target);
   if (!codeId)
@@ -68,7 +66,6 @@ export async function writeDataPoint(
     kvt_addedaftersession: component.addedAfterSession ?? false,
     statuscode: 'Completed',
   });
-  return splitCount > 0;
 }
 
 interface EarlierData {
