@@ -19,6 +19,11 @@ async function fillIn(learner: string, service: RegExp, start: string, duration:
   const startTime = page.getByLabel('Start time input');
   await press(/^New Session/);
   await press('Date, Select date');
+  const firstDay = page
+    .getByRole('dialog')
+    .getByText(/^(Sun|Mon)$/)
+    .first();
+  expect(await firstDay.textContent()).toBe('Mon');
   await press('Go to today');
   await press(learner);
   await press(service);

@@ -29,7 +29,7 @@ export interface DatePickerModalProps {
   readonly title?: string;
   readonly minimumDate?: Date;
   readonly maximumDate?: Date;
-  /** As the calendar of sessions, unless given. */
+  /** Sunday, unless given. */
   readonly weekStartsOn?: WeekDay;
   readonly notification?: string;
   /** Receives the local midnight of the chosen day. */

@@ -7,6 +7,7 @@ import { SectionHeader } from '../../../components/lists/SectionHeader';
 import { DatePickerModal } from '../../../components/modals/DatePickerModal';
 import { LONG_DATE_FORMAT } from '../../../config/constants';
 import type { ReportRange } from '../../../routes/carePlanViews';
+import { useAuthStore } from '../../../stores/auth/useAuthStore';
 
 export interface ReportOptionsProps {
   readonly range: ReportRange;
@@ -49,6 +50,7 @@ export function ReportOptions(props: ReportOptionsProps) {
       <DatePickerModal
         visible={edited !== null}
         title={edited ? DATES[edited] : undefined}
+        weekStartsOn={useAuthStore((state) => state.weekStartsOn)}
         value={edited ? range[edited] : null}
         minimumDate={edited === 'end' ? range.start : undefined}
         maximumDate={edited === 'start' ? range.end : undefined}

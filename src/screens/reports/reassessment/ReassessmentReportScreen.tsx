@@ -18,6 +18,7 @@ import {
   ASSESSMENT_REPORT_TYPE,
   REASSESSMENT_REPORT_TYPE,
 } from '../../../services/reports/ReassessmentReportService';
+import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { GraphLayoutPicker } from './GraphLayoutPicker';
 import { useReportGeneration } from './useReportGeneration';
 
@@ -144,6 +145,7 @@ function ReportDayRows({ days, onChange }: ReportDayRowsProps) {
       </GroupedList>
       <DatePickerModal
         visible={edited !== null}
+        weekStartsOn={useAuthStore((state) => state.weekStartsOn)}
         value={edited && days[edited]}
         minimumDate={edited === 'end' ? start : undefined}
         maximumDate={edited === 'end' ? new Date() : end}

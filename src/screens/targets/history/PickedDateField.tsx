@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { DatePickerModal } from '../../../components/modals/DatePickerModal';
 import { spacing } from '../../../ground/theme/themeTokens';
+import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { SessionDateField } from '../../observations/inputs/SessionDateField';
 
 interface PickedDateFieldProps {
@@ -30,6 +31,7 @@ export function PickedDateField(props: PickedDateFieldProps) {
       />
       <DatePickerModal
         visible={isOpen}
+        weekStartsOn={useAuthStore((state) => state.weekStartsOn)}
         value={date}
         minimumDate={minimumDate}
         maximumDate={maximumDate}

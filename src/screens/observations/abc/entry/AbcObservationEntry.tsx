@@ -20,6 +20,7 @@ import { formatTime } from '../../../../ground/dates/formatDates';
 import { EDGE_TO_EDGE } from '../../../../ground/theme/edgeToEdge';
 import { spacing, typography } from '../../../../ground/theme/themeTokens';
 import type { AbcCaptureParams } from '../../../../routes/routes';
+import { useAuthStore } from '../../../../stores/auth/useAuthStore';
 import { AbcSectionHeader } from '../../inputs/AbcSectionHeader';
 import { SessionDateField } from '../../inputs/SessionDateField';
 import { BlockedReason } from './BlockedReason';
@@ -162,6 +163,7 @@ function DateCard({ entry: { sessionDate, setSessionDate } }: { readonly entry: 
       />
       <DatePickerModal
         visible={isPicking}
+        weekStartsOn={useAuthStore((state) => state.weekStartsOn)}
         value={sessionDate}
         maximumDate={today}
         onConfirm={(day) => {

@@ -3,6 +3,7 @@ import { format, parseISO } from 'date-fns';
 import { DatePickerModal } from '../../../../components/modals/DatePickerModal';
 import { TimePickerSheet } from '../../../../components/modals/TimePickerSheet';
 import { LONG_DATE_FORMAT } from '../../../../config/constants';
+import { useAuthStore } from '../../../../stores/auth/useAuthStore';
 import { SearchablePicker, type SearchablePickerProps } from '../pickers/SearchablePicker';
 import { ServicePicker } from '../pickers/ServicePicker';
 import type { FormLearner, FormLocation } from './formItems';
@@ -43,6 +44,7 @@ export function FormPickers({ form, openedOn }: FormPickersProps) {
     <>
       <DatePickerModal
         {...timeControls('date', actions.chooseDate)}
+        weekStartsOn={useAuthStore((state) => state.weekStartsOn)}
         value={date}
         defaultDisplayDate={openedOn ? parseISO(openedOn) : undefined}
         notification={service ? DATE_NOTIFICATION : undefined}

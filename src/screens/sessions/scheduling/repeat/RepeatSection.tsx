@@ -7,6 +7,7 @@ import { usePalette } from '../../../../components/hooks/usePalette';
 import { GroupedList } from '../../../../components/lists/GroupedList';
 import { DatePickerModal } from '../../../../components/modals/DatePickerModal';
 import { colors, spacing, typography } from '../../../../ground/theme/themeTokens';
+import { useAuthStore } from '../../../../stores/auth/useAuthStore';
 import type { FormValues } from '../form/formValues';
 import { FieldRow } from '../sections/FieldRow';
 import { SwitchRow } from '../sections/SwitchRow';
@@ -100,6 +101,7 @@ function EndDate({ repeat, values }: RepeatSectionProps) {
       <DatePickerModal
         visible={isPickerOpen}
         title="Repeat End Date"
+        weekStartsOn={useAuthStore((state) => state.weekStartsOn)}
         value={endDate}
         defaultDisplayDate={values.date ?? undefined}
         maximumDate={authorizationEnd ?? undefined}
