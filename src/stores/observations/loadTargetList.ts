@@ -157,7 +157,7 @@ async function readTimedTargets(encounterAssignmentId: string): Promise<Readonly
 
 /** The open target is as its row tells. One that is measured in another way by now is opened anew. */
 function followListRow(store: DataCollectionStore): void {
-  const { currentTarget, currentTrials } = store.getState();
+  const { currentTarget, currentTrials, isEditMode } = store.getState();
   const open = currentTarget && findOpenTarget(store, currentTarget.id);
   const row = open && findListRow(store, open.id);
   if (!row) return;
@@ -165,9 +165,8 @@ function followListRow(store: DataCollectionStore): void {
   const hasOtherSteps =
     row.taskAnalysisSteps !== undefined &&
     JSON.stringify(row.taskAnalysisSteps) !== JSON.stringify(open.taskAnalysisSteps);
-  const isOutdated =
-    row.formOfMeasureDetail !== open.formOfMeasureDetail ||
-    (hasOtherSteps && !currentTrials.some(isBeingAnswered));
+  const isInWork = isEditMode || currentTrials.some(isBeingAnswered);
+  const isOutdated = row.formOfMeasureDetail !== open.formOfMeasureDetail || (hasOtherSteps && !isInWork);
   if (isOutdated) {
     void loadTargetDetail(store, row.id);
     return;

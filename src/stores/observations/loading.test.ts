@@ -599,7 +599,7 @@ describe('an open target that is set up in another way meanwhile, as in another 
     expect(store().currentTrials[0]?.steps.at(-1)?.description).toBe('Fold');
   });
 
-  it('asks for the steps that it has by now, but in a trial that is being answered', async () => {
+  it('asks for the steps that it has by now, but in a trial that is being answered or corrected', async () => {
     const id = await open('mia-steps');
     store().startNewTrial(id);
     const rename = (text: string) =>
@@ -628,9 +628,14 @@ describe('an open target that is set up in another way meanwhile, as in another 
     expect(store().currentTrials[0]?.steps[0]?.description).toBe('Open the tap');
     answerOthers();
     await settle();
+    store().enterEditMode();
+    store().setEditStepResult(store().editTrials[0]?.id ?? '', 1, 'notCompleted');
     await rename('Close the tap');
     await configure('mia-steps', {});
-    expect(store().currentTrials).toHaveLength(2);
+    expect(store().editTrials[0]?.steps[0]?.result).toBe('notCompleted');
+    expect(await store().saveEdits()).toBe(true);
+    await configure('mia-steps', {});
+    expect(store().currentTrials).toMatchObject([{ steps: [{ result: 'notCompleted' }, {}, {}] }, {}]);
     store().startNewTrial(id);
     expect(store().currentTrials[0]?.steps[0]?.description).toBe('Close the tap');
   });
