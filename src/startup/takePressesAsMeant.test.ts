@@ -109,14 +109,6 @@ it('starts no stopwatch that has ended by itself a moment ago', async () => {
   await vi.advanceTimersByTimeAsync(0);
   for (let count = 0; count < 4; count += 1) expect(press('count')).toEqual([]);
   expect(press('count', { after: 2.5 })).toEqual(['count']);
-
-  document.body.addEventListener('click', () => element('timer').removeAttribute('data-stopwatch'), {
-    once: true,
-  });
-  press('stop');
-  element('timer').dataset.stopwatch = 'idle';
-  await Promise.resolve();
-  expect(press('count')).toEqual(['count']);
 });
 
 it('presses what the hand pressed when the end of the typing moves the page', () => {

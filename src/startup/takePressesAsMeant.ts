@@ -68,7 +68,6 @@ export function takePressesAsMeant(): void {
     if (typesOn || (event.detail === 2 && isStray(press, event.detail))) event.preventDefault();
   });
   listen('click', (event) => {
-    stopwatches.notePress();
     if (event.detail === 0) return;
     const press = readPress(event);
     const missed = endsTyping?.control;
@@ -125,19 +124,12 @@ const isSameLayer = (first: Press, second: Press): boolean =>
 /** Tells buttons that a press has exchanged from those of a stopwatch that has ended by itself. */
 function followStopwatches() {
   const endedAt = new WeakMap<Element, number>();
-  let isPressed = false;
   new MutationObserver((changes) => {
-    if (isPressed) return;
+    // A press exchanges them while its event is handled.
+    if (window.event?.type === 'click') return;
     for (const { target } of changes) endedAt.set(target as Element, performance.now());
   }).observe(document, { subtree: true, attributeFilter: ['data-stopwatch'] });
   return {
-    /** What changes until the press is dealt with is its doing. */
-    notePress() {
-      isPressed = true;
-      setTimeout(() => {
-        isPressed = false;
-      });
-    },
     hasEndedUnseen({ stopwatch, stopwatchState, at }: Press): boolean {
       const ended = stopwatch && stopwatchState === 'idle' ? endedAt.get(stopwatch) : undefined;
       return ended !== undefined && at - ended < PAUSE_MS;

@@ -1,6 +1,6 @@
 // The stopwatch of the open target, for the cards that time it. It lives above the tabs, so that an observation period
 // ends in time whatever is being read; and its ticks redraw only what shows the time.
-import { createContext, type ReactNode, useContext, useEffect } from 'react';
+import { createContext, type ReactNode, useContext, useLayoutEffect } from 'react';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { hasWholeSecond, isAtLeastOneSecond, meetsMinimumSeconds } from '../../../shared/time/durations';
 import { stopwatchCountKey, stopwatchKey } from '../../../shared/time/stopwatchFormat';
@@ -71,7 +71,8 @@ export function TargetStopwatchProvider({ view, targetId, children }: TargetStop
   const isEndDue = view.isLiveMode && isPeriodOver && hasWholeCount;
   // Nothing was counted after the end, however late it is noticed.
   const endPeriod = useEventCallback(() => recordPeriod(periodSeconds * 1000));
-  useEffect(() => {
+  // At once, and not while the next press is handled: that would seem to have ended it (see takePressesAsMeant).
+  useLayoutEffect(() => {
     if (isEndDue) endPeriod();
   }, [isEndDue, endPeriod]);
 
