@@ -40,7 +40,10 @@ const STATUS_FIELDS = ASSIGNMENT_READ_FIELDS.filter(({ column }) =>
   columnsDecidedWith(SESSIONS, 'statuscode').includes(column),
 );
 const STATUS_COLUMNS = STATUS_FIELDS.map(({ field }) => field);
-const PROVIDER = ASSIGNMENT_READ_FIELDS.filter(({ column }) => column === 'kvt_encounterpractitioner_id');
+/** The organisation's own, which a submit would replace with what this device last knew. */
+const DECIDED_FIELDS = ASSIGNMENT_READ_FIELDS.filter(({ column }) =>
+  ['kvt_encounterpractitioner_id', 'kvt_validationstatus', 'kvt_form_reasondenied'].includes(column),
+);
 const TIMING_COLUMNS: readonly string[] = TIMING_FIELDS.map(({ column }) => column);
 const OTHER_FIELDS = FOLLOWED_FIELDS.filter(({ column }) => !TIMING_COLUMNS.includes(column));
 
@@ -57,14 +60,15 @@ export const SessionRefreshService = {
   },
 
   /**
-   * Takes over nothing but who has the session, and that it is submitted, canceled or deactivated; what was shown of it stays.
+   * Takes over nothing but who has the session, the verdict on it, and that it is submitted, canceled or deactivated; what was
+   * shown of it stays.
    */
   async applyRemoteClosure(sessionId: string): Promise<void> {
     if (!GUID_PATTERN.test(sessionId)) return;
     const guard = guardCurrentConnectionGeneration();
     const remote = await readRemoteSession(sessionId, [
       ...STATUS_COLUMNS,
-      ...PROVIDER.map(({ field }) => field),
+      ...DECIDED_FIELDS.map(({ field }) => field),
     ]);
     guard();
     if (!remote) return;
@@ -72,7 +76,7 @@ export const SessionRefreshService = {
       guard();
       const isQueued = await readQueuedColumns(sessionId);
       const local = (await getRecordById(SESSIONS, sessionId)) ?? {};
-      const fields = differingFields(PROVIDER, remote, local).filter(
+      const fields = differingFields(DECIDED_FIELDS, remote, local).filter(
         ({ field, column }) => remote[field] && !isQueued(column),
       );
       const changes = {

@@ -123,14 +123,21 @@ describe.each(PUSH_PATHS)('a submit through the %s', (path) => {
     expect(window.remote('msemr_observation', id)).toMatchObject({ [column]: null });
   });
 
-  it('that the server doesn’t keep is taken back', async () => {
-    server.control.verdict(sessionId, 'Failed');
-    await expect(submit()).rejects.toThrow(
-      'Cannot submit session: Your organization’s server did not accept this session. Please try again, and contact support if it keeps happening.',
-    );
-    expect(await status()).toBe('ReadytoSubmit');
-    expect(await window.local(SESSIONS, sessionId)).toMatchObject({ kvt_submittedon: null });
-    expect(await ledger()).toEqual([]);
+  it('that the server doesn’t keep is taken back, however often it is tried', async () => {
+    const reason = 'The learner was at school.';
+    server.control.verdict(sessionId, 'Failed', reason);
+    for (const _press of [1, 2]) {
+      await expect(submit()).rejects.toThrow(
+        'Cannot submit session: Your organization’s server did not accept this session. Please try again, and contact support if it keeps happening.',
+      );
+      expect(await window.local(SESSIONS, sessionId)).toMatchObject({
+        statuscode: 'ReadytoSubmit',
+        kvt_submittedon: null,
+        kvt_validationstatus: 'Failed',
+        kvt_form_reasondenied: reason,
+      });
+      expect(await ledger()).toEqual([]);
+    }
   });
 
   it('that the server refuses names the server, not the connection', async () => {
