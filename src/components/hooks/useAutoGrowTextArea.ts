@@ -45,9 +45,17 @@ export function useAutoGrowTextArea(options: AutoGrowTextAreaOptions): AutoGrowT
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: measured again after every change of the text
   useLayoutEffect(measure, [measure, value]);
+  useLayoutEffect(() => typeOnFromEnd(input.current), []);
 
   if (!IS_WEB_LAYOUT) return { ref, style };
   return { ref: attach, onLayout: measure, style: height === null ? style : [style, { height }] };
+}
+
+/** A text area that comes up with a text and the focus would be typed into before its text. */
+function typeOnFromEnd(element: HTMLTextAreaElement | null): void {
+  if (!element || element !== document.activeElement) return;
+  const { length } = element.value;
+  element.setSelectionRange(length, length);
 }
 
 function measuredHeight(element: HTMLTextAreaElement): number {

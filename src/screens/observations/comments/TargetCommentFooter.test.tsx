@@ -12,7 +12,7 @@ const METRICS = {
   insets: { top: 0, left: 0, right: 0, bottom: 0 },
 };
 
-test('the editor of a saved comment stays open while its switch is used', () => {
+test('a saved comment is typed on, and stays open while its switch is used', () => {
   const commit = vi.fn();
   const editor = { isOpen: true, draft: 'Tired', isUnsaved: false, isSaving: false, commit };
   const comment = { form: 'saved', editor } as unknown as TargetComment;
@@ -21,7 +21,8 @@ test('the editor of a saved comment stays open while its switch is used', () => 
       <TargetCommentFooter comment={comment} canIncludeInNarrative />
     </SafeAreaProvider>,
   );
-  const input = screen.getByLabelText('Target comment');
+  const input = screen.getByLabelText<HTMLTextAreaElement>('Target comment');
+  expect(input.selectionStart).toBe('Tired'.length);
   const toggle = screen.getByRole('switch');
   fireEvent.blur(input, { relatedTarget: toggle });
   expect(commit).not.toHaveBeenCalled();
