@@ -11,6 +11,8 @@
 //
 // A target that has just opened takes presses once it has been seen (see page.css). The keyboard presses what has the focus.
 
+import { isSamePlace, PAUSE_MS } from '../components/page/restingHand';
+
 /** What comes and goes as a whole: a screen, a dialog, the buttons of a stopwatch or of a step. */
 const LAYER = '[data-scene], [aria-modal="true"], [data-stopwatch], [data-step]';
 /** Two quick presses on "Back" are meant: they go back twice. */
@@ -21,18 +23,14 @@ const RECORDING = '[data-records]';
 const STOPWATCH = '[data-stopwatch]';
 const CONTROL = 'button, [role="button"], [role="checkbox"], [role="radio"], [role="switch"], [role="tab"]';
 
-/** Time enough to see what is there, and to mean it. */
-const PAUSE_MS = 2_000;
 /** Within it the next trial comes: what lies under a target's button in the list isn't meant yet. */
 const TRIAL_PAUSE_MS = 60_000;
-/** The width of a fingertip: nobody presses the same point twice. */
-const SAME_PLACE_PX = 24;
 /** More is a drag. */
 const STILL_PX = 4;
 
 interface Press {
-  readonly x: number;
-  readonly y: number;
+  readonly clientX: number;
+  readonly clientY: number;
   readonly at: number;
   readonly layer: Element | null;
   readonly stopwatch: HTMLElement | null;
@@ -53,7 +51,7 @@ export function takePressesAsMeant(): void {
 
   const isStray = (press: Press, detail: number): boolean => {
     if (stopwatches.hasEndedUnseen(press)) return true;
-    if (!series || isApart(series, press, SAME_PLACE_PX)) return false;
+    if (!series || !isSamePlace(series, press)) return false;
     // Only the second: who goes on pressing, as when counting quickly, means what is there now.
     if (detail === 2 && !isSameLayer(series, press)) return !press.control?.closest(BACK_BUTTON);
     return isExchanged(series, press);
@@ -74,7 +72,7 @@ export function takePressesAsMeant(): void {
     if (
       endsTyping &&
       missed?.isConnected &&
-      !isApart(endsTyping, press, STILL_PX) &&
+      isSamePlace(endsTyping, press, STILL_PX) &&
       !contains(missed, event)
     ) {
       drop(event);
@@ -90,7 +88,7 @@ export function takePressesAsMeant(): void {
   });
   // Who moves the pointer away, scrolls or uses the keyboard looks at the screen.
   listen('pointermove', (event) => {
-    if (series && isApart(series, event, SAME_PLACE_PX)) series = null;
+    if (series && !isSamePlace(series, event)) series = null;
   });
   for (const type of ['wheel', 'keydown', 'pointercancel'] as const) {
     listen(type, () => {
@@ -143,16 +141,17 @@ function followStopwatches() {
 
 const readPress = ({ target, clientX, clientY }: MouseEvent): Press => read(target, clientX, clientY);
 
-const readPoint = ({ x, y }: Press): Press => read(document.elementFromPoint(x, y), x, y);
+const readPoint = ({ clientX, clientY }: Press): Press =>
+  read(document.elementFromPoint(clientX, clientY), clientX, clientY);
 
-function read(target: EventTarget | null, x: number, y: number): Press {
+function read(target: EventTarget | null, clientX: number, clientY: number): Press {
   const closest = (selector: string) =>
     target instanceof Element ? target.closest<HTMLElement>(selector) : null;
   const control = closest(CONTROL);
   const stopwatch = closest(STOPWATCH);
   return {
-    x,
-    y,
+    clientX,
+    clientY,
     at: performance.now(),
     layer: closest(LAYER),
     stopwatch,
@@ -162,9 +161,6 @@ function read(target: EventTarget | null, x: number, y: number): Press {
     words: (control?.textContent || control?.getAttribute('aria-label') || '').replace(/[^\p{L}/]/gu, ''),
   };
 }
-
-const isApart = (first: Press, { x, y }: { readonly x: number; readonly y: number }, distance: number) =>
-  Math.hypot(first.x - x, first.y - y) > distance;
 
 const contains = (control: Element, { target }: Event): boolean =>
   target instanceof Node && control.contains(target);

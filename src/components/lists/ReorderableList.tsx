@@ -5,6 +5,7 @@ import { FlatList, type FlatListProps, type ListRenderItemInfo, StyleSheet, View
 import { desktopChrome, lightTheme } from '../../ground/theme/themeTokens';
 import { Touchable } from '../buttons/Touchable';
 import { DownArrowIcon } from '../icons/statusIcons';
+import { isSamePlace, PAUSE_MS } from '../page/restingHand';
 
 export interface ReorderableItemInfo<Item> extends ListRenderItemInfo<Item> {
   readonly onDragStart: () => void;
@@ -32,8 +33,6 @@ interface Move {
 
 type Press = Pick<MouseEvent<HTMLElement>, 'currentTarget' | 'detail' | 'timeStamp' | 'clientX' | 'clientY'>;
 
-const PAUSE_MS = 2_000;
-const SAME_PLACE_PX = 24;
 const TAKES_FOCUS = { tabIndex: -1 } as const;
 
 const nothing = () => {};
@@ -78,11 +77,7 @@ export function ReorderableList<Item>(props: ReorderableListProps<Item>) {
 function isPressedOn(last: Move | null, press: Press, direction: Direction): last is Move {
   // The keyboard, which has no place, stays with the row.
   if (press.detail === 0 || last?.direction !== direction) return false;
-  const { timeStamp, clientX, clientY } = last.press;
-  return (
-    press.timeStamp - timeStamp < PAUSE_MS &&
-    Math.hypot(press.clientX - clientX, press.clientY - clientY) < SAME_PLACE_PX
-  );
+  return press.timeStamp - last.press.timeStamp < PAUSE_MS && isSamePlace(press, last.press);
 }
 
 interface MoveButtonProps {

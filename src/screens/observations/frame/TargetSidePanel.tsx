@@ -10,7 +10,7 @@ import { type Segment, SegmentedControl } from '../../../components/fields/Segme
 import { useFeatureFlagRevision } from '../../../components/hooks/useFeatureFlagRevision';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { useIsLowWindow, useReadableColumnStyle } from '../../../components/page/layoutHooks';
-import { RECORDING_PAGE } from '../../../components/page/recordingMarks';
+import { RECORDING_PAGE } from '../../../components/page/restingHand';
 import { useTitleFocus } from '../../../components/page/useTitleFocus';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import { EDGE_TO_EDGE } from '../../../ground/theme/edgeToEdge';

@@ -11,7 +11,7 @@ import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { useFooterGrowth } from '../../../components/hooks/useFooterGrowth';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { useReadableColumnStyle } from '../../../components/page/layoutHooks';
-import { RECORDING_PAGE } from '../../../components/page/recordingMarks';
+import { RECORDING_PAGE } from '../../../components/page/restingHand';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
 import type { SessionsParams } from '../../../routes/routes';
 import type { SessionStepNavigation } from '../returnToSession';

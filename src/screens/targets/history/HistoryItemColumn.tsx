@@ -3,7 +3,7 @@ import { StyleSheet } from 'react-native';
 import { CaretFollowingScrollView } from '../../../components/fields/CaretFollowingScrollView';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { useReadableColumnStyle } from '../../../components/page/layoutHooks';
-import { RECORDING_PAGE } from '../../../components/page/recordingMarks';
+import { RECORDING_PAGE } from '../../../components/page/restingHand';
 import { EDGE_TO_EDGE } from '../../../ground/theme/edgeToEdge';
 import { spacing } from '../../../ground/theme/themeTokens';
 import { BreadcrumbTitle } from '../config/header/BreadcrumbTitle';

@@ -13,7 +13,7 @@ import { usePalette } from '../../../../components/hooks/usePalette';
 import { ReadFailure } from '../../../../components/lists/ReadFailure';
 import { DatePickerModal } from '../../../../components/modals/DatePickerModal';
 import { useIsDesktop, useReadableColumnStyle } from '../../../../components/page/layoutHooks';
-import { RECORDING_PAGE } from '../../../../components/page/recordingMarks';
+import { RECORDING_PAGE } from '../../../../components/page/restingHand';
 import { ABC_COMMENT_MAX_LENGTH } from '../../../../config/codeSystems';
 import { MEDIUM_DATE_FORMAT } from '../../../../config/constants';
 import { formatTime } from '../../../../ground/dates/formatDates';

@@ -6,7 +6,7 @@ import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { Touchable } from '../../../../components/buttons/Touchable';
 import { usePalette } from '../../../../components/hooks/usePalette';
 import { hasFinePointer } from '../../../../components/page/platformChecks';
-import { RECORDING_ROW } from '../../../../components/page/recordingMarks';
+import { RECORDING_ROW } from '../../../../components/page/restingHand';
 import { borderRadius, cardShadow, spacing, typography } from '../../../../ground/theme/themeTokens';
 import type { TargetListItem } from '../../../../services/observations/TargetListItem';
 import { objectiveName } from '../../../../services/observations/targetRules';

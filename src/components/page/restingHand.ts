@@ -1,0 +1,18 @@
+// Who looks at the learner presses where the finger rests, and means what was there (see takePressesAsMeant).
+
+/** Time enough to see what has come up, and to mean it. */
+export const PAUSE_MS = 2_000;
+/** The width of a fingertip: nobody presses the same point twice. */
+const SAME_PLACE_PX = 24;
+
+interface Point {
+  readonly clientX: number;
+  readonly clientY: number;
+}
+
+export const isSamePlace = (first: Point, second: Point, distance = SAME_PLACE_PX): boolean =>
+  Math.hypot(first.clientX - second.clientX, first.clientY - second.clientY) <= distance;
+
+/** For what holds buttons that store clinical data: a row in a list of targets, and all that records on a screen. */
+export const RECORDING_ROW = { records: 'row' };
+export const RECORDING_PAGE = { records: 'page' };
