@@ -13,6 +13,7 @@ export const CALLS = {
   tlsProbe: 'tls-probe:probe',
   reportPdfFromHtml: 'report-pdf:from-html',
   apiHostsAllow: 'api-hosts:allow',
+  screenCapture: 'screen-capture:capture',
   updateInstall: 'update:install',
   uploadFile: 'support-upload:file',
   uploadBytes: 'support-upload:bytes',

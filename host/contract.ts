@@ -1,4 +1,4 @@
-// What crosses between the host and the page: the twelve bridge objects, the records that they
+// What crosses between the host and the page: the bridge objects, the records that they
 // carry, and the messages of the database worker. Types only, shared by host and interface.
 
 /** Tag of the window message that hands the page its port to the database worker. */
@@ -68,6 +68,13 @@ export interface ReportPdfBridge {
 export interface ApiHostsBridge {
   /** Gives the hosts that this call newly allowlisted. */
   allow(urls: string[]): Promise<string[]>;
+}
+
+// --- Picture of the window --------------------------------------------------------------------
+
+export interface ScreenCaptureBridge {
+  /** What the page shows, as a PNG in base64. */
+  capture(): Promise<string>;
 }
 
 // --- Machine lock -----------------------------------------------------------------------------
@@ -178,6 +185,7 @@ export interface HostBridges {
   __tlsProbe: TlsProbeBridge;
   __reportPdf: ReportPdfBridge;
   __apiHosts: ApiHostsBridge;
+  __screenCapture: ScreenCaptureBridge;
   __deviceLock: DeviceLockBridge;
   __desktopUpdate: DesktopUpdateBridge;
   __desktopProcessGone: DesktopProcessGoneBridge;

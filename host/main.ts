@@ -3,7 +3,7 @@
 
 import fs from 'node:fs';
 import path from 'node:path';
-import { EVENTS } from './channels';
+import { CALLS, EVENTS } from './channels';
 import { createLogSync } from './createLogSync';
 import { createDiskReserve } from './database/createDiskReserve';
 import { DB_DIR_NAME, installDesktopDbBridge } from './database/dbBridge';
@@ -117,6 +117,10 @@ function start(): void {
   const localServer = isPackaged ? null : practiceServer(process.env);
   installTlsProbeBridge({ ipcMain, allowLoopback: !isPackaged, net, session, localServer });
   installReportPdfBridge({ ipcMain, BrowserWindow, session });
+  ipcMain.handle(CALLS.screenCapture, async ({ sender }) => {
+    const picture = await sender.capturePage();
+    return picture.toPNG().toString('base64');
+  });
   installSupportDbUploadBridge({ ipcMain, getDbDir: () => userFile(DB_DIR_NAME), net, session });
   installDeviceLockBridge({ powerMonitor, appWindows });
   // The system ends the engine's processes next, and the page could save nothing any more.

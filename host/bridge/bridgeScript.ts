@@ -1,4 +1,4 @@
-// The one script of the window that runs before the page, apart from it: places the twelve objects through
+// The one script of the window that runs before the page, apart from it: places the objects through
 // which the page reaches the host. It loads nothing, and its last step can never fail it.
 
 import { CALLS, EVENTS, MESSAGES } from '../channels';
@@ -40,6 +40,7 @@ place('__electronTouchID', {
 place('__tlsProbe', { probe: call(CALLS.tlsProbe) });
 place('__reportPdf', { fromHtml: call(CALLS.reportPdfFromHtml) });
 place('__apiHosts', { allow: call(CALLS.apiHostsAllow) });
+place('__screenCapture', { capture: call(CALLS.screenCapture) });
 
 const deviceLock = createDeviceLock();
 ipcRenderer.on(EVENTS.machineLocked, (_event, name) => deviceLock.onMachineLocked(name));

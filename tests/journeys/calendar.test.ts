@@ -68,6 +68,28 @@ test('the list is where it was after a look at a session', async () => {
   await expect.poll(scrollTop).toBe(left);
 });
 
+test('the picture that goes with feedback shows a list as it is scrolled', async () => {
+  await page.evaluate(() => {
+    const list = document.createElement('div');
+    list.style.cssText =
+      'position: fixed; top: 0; left: 0; width: 9px; height: 9px; overflow: hidden; z-index: 1';
+    list.innerHTML =
+      '<div style="height: 9px; background: red"></div><div style="height: 9px; background: blue"></div>';
+    document.body.append(list);
+    list.scrollTop = 99;
+  });
+  await page.getByLabel('Share feedback').click();
+  const picture = page.getByLabel('Screenshot preview').locator('img');
+  const corner = await picture.evaluate(async (image: HTMLImageElement) => {
+    await image.decode();
+    const canvas = new OffscreenCanvas(1, 1).getContext('2d');
+    canvas?.drawImage(image, 0, 0);
+    return canvas?.getImageData(0, 0, 1, 1).data.join();
+  });
+  expect(corner).toBe('0,0,255,255');
+  await page.getByRole('button', { name: 'Close', exact: true }).click();
+});
+
 test('a swipe that begins on a session turns to the next day, and opens nothing', async () => {
   await viewTab('agenda').click();
   const session = page.getByRole('button', { name: /^Session with Mia Stone, 9:30/ });

@@ -18,6 +18,7 @@ const BRIDGES = [
   '__tlsProbe',
   '__reportPdf',
   '__apiHosts',
+  '__screenCapture',
   '__deviceLock',
   '__desktopUpdate',
   '__desktopProcessGone',
@@ -32,7 +33,7 @@ let running: RunningHost | undefined;
 
 afterEach(() => running?.close());
 
-test('the page finds the twelve bridge objects before its first script', async () => {
+test('the page finds the bridge objects before its first script', async () => {
   const app = await launchDesktopApp({ env: { VIMA_LOG_LEVEL: 'info' } });
   running = app;
   const { page } = app;

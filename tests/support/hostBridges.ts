@@ -141,6 +141,7 @@ function createFakeHost(): FakeHost {
           return added;
         },
       },
+      __screenCapture: { capture: async () => '' },
       __deviceLock: {
         isSupported: () => true,
         consumeDeviceLocked() {

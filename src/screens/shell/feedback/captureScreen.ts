@@ -1,5 +1,5 @@
-// A picture of what the window shows, for a feedback report. The page draws itself again onto a canvas, so that no
-// permission is needed and nothing outside the window can get into the picture.
+// A picture of what the window shows, for a feedback report. Nothing outside the window can get into it.
+import { hostBridge } from '../../../ground/platform/hostBridge';
 
 export const SCREEN_CAPTURE_TIMEOUT_MS = 5_000;
 
@@ -10,22 +10,7 @@ export interface FeedbackScreenshot {
 
 const PNG_PREFIX = 'data:image/png;base64,';
 
-export function isScreenCaptureSupported(): boolean {
-  return typeof document !== 'undefined' && typeof SVGForeignObjectElement !== 'undefined';
-}
-
-/** The picture as base64 text. */
-export async function captureWindow(): Promise<string> {
-  const { toPng } = await import('html-to-image');
-  const dataUri = await toPng(document.body, {
-    width: window.innerWidth,
-    height: window.innerHeight,
-    pixelRatio: 1,
-    backgroundColor: getComputedStyle(document.body).backgroundColor,
-    filter: (node) => !(node instanceof HTMLElement && node.dataset.testid === 'feedback-sheet-overlay'),
-  });
-  return dataUri.slice(dataUri.indexOf(',') + 1);
-}
+export const isScreenCaptureSupported = (): boolean => hostBridge('__screenCapture') !== undefined;
 
 export async function captureScreenWithTimeout(
   capture: () => Promise<string>,

@@ -9,7 +9,6 @@ import { captureErrorReports } from '../../../../tests/support/errorReports';
 import { AppModal } from '../../../components/modals/AppModal';
 import { useFeedbackHost } from '../../../components/modals/feedbackHost';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
-import * as capture from './captureScreen';
 import { FeedbackHost } from './FeedbackHost';
 import { FEEDBACK_ATTACHMENT_CAP_BYTES } from './pickFeedbackAttachment';
 
@@ -73,7 +72,6 @@ beforeEach(() => {
   alert.mockClear();
   URL.createObjectURL = vi.fn(() => `blob:${Math.random()}`);
   URL.revokeObjectURL = vi.fn();
-  vi.spyOn(capture, 'isScreenCaptureSupported').mockReturnValue(false);
   useAuthStore.setState({ userFirstName: 'Sam', userLastName: 'Rivera', userEmail: 'sam@clinic.example' });
 });
 afterEach(cleanup);
