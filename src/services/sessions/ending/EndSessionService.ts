@@ -25,6 +25,7 @@ import {
   toAssignmentStatusName,
 } from '../../../shared/text/optionLabels';
 import { toSqlUtcDateTime } from '../../../shared/time/dates';
+import { syncService } from '../../sync/syncService';
 import {
   actualEnd,
   isEarlyEnd,
@@ -156,7 +157,8 @@ async function end(
       validationStatus: null,
     };
   }
-  void pushEndedSessionQueue(id);
+  // Other devices may have recorded in it since the last sync: its scores count that, too, before it is submitted.
+  void pushEndedSessionQueue(id).then(() => syncService.sync('session ended'));
 
   const { session, fields, status, isEvv, isSameDay, isTimingOn, timingUpdated } = ended;
   log.info(`[EndSessionService] Session ended: status=${status}, timing=${timingUpdated}`);

@@ -18,6 +18,7 @@ import {
 } from '../../../shared/time/stopwatchFormat';
 import { enqueueDataCollectionWrite } from '../../observations/persistence/dataCollectionWrites';
 import { observeSyncNotices } from '../../sync/status/syncNotices';
+import { syncService } from '../../sync/syncService';
 import { deviceLocationService } from '../location/deviceLocationService';
 import { settlePulledSessions } from '../pulled/settlePulledSessions';
 import { afterStopwatchWrites, saveStopwatchState } from '../stopwatchStorage';
@@ -33,6 +34,7 @@ const minutesFromNoon = (minutes: number) => toSqlUtcDateTime(addMinutes(noon, m
 
 beforeEach(async () => {
   vi.restoreAllMocks();
+  vi.spyOn(syncService, 'sync').mockResolvedValue();
   vi.useFakeTimers({ now: addMinutes(noon, 37).getTime() + 45_000, toFake: ['Date'] });
   await clinical.reset();
   await clinical.rows('DELETE FROM AppLocalVariable');
@@ -77,6 +79,15 @@ describe('the end of a session', () => {
     });
     expect(await databaseService.getInProgressSessionId(clinical.id('clinician'))).toBe('');
     expect(pushEndedSessionQueue).toHaveBeenCalledWith(clinical.id('session-ready'));
+  });
+
+  it('brings what other devices have recorded in it, once it has sent its own data', async () => {
+    let sent = () => {};
+    vi.mocked(pushEndedSessionQueue).mockReturnValueOnce(new Promise((resolve) => (sent = resolve)));
+    await end();
+    expect(syncService.sync).not.toHaveBeenCalled();
+    sent();
+    await vi.waitFor(() => expect(syncService.sync).toHaveBeenCalledTimes(1));
   });
 
   it('follows the real end where the organisation wants that, and remembers the scheduled one', async () => {
