@@ -36,6 +36,8 @@ test.each([
   ['Puts on a shirt', 4, ['Step 1 Yes']],
 ])('the buttons of "%s" stand still through %i presses', async (target, presses, names) => {
   await button(`Open ${target}`).click();
+  // Until it takes presses, the test driver would scroll to bring them home.
+  await entryArea().evaluate((area) => Promise.all(area.getAnimations().map(({ finished }) => finished)));
   const places = new Map<string, Set<string>>();
   for (let press = 0; press <= presses; press += 1) {
     const next = names[press % names.length] ?? '';
