@@ -73,6 +73,8 @@ async function openSession(
   await page.getByTestId('tab-sessions').click();
   await page.getByTestId('session-card').filter({ hasText: time }).filter({ hasText: 'Mia' }).click();
   await page.getByRole('button', { name: 'Start Session' }).click();
+  // A target may have come up there.
+  await page.mouse.move(0, 0);
   await list(page).waitFor();
   return { name, hand, sessionId: ids[session] ?? '' };
 }
