@@ -203,11 +203,12 @@ test.each([
   ['Names shapes', 'Yes', 0.33, 'DTT-Yes'],
   ['Names foods', 'No', 0.8, 'DTT-No'],
   ['Names colors', 'Yes', 0.33, 'DTT-Yes'],
+  ['Answers questions', 'Add count', 0.5, 'entry'],
 ])('in the list, "%s": %s at %f of the height', async (target, answer, part, stored) => {
   const found = await pressOnAndOn({
     find: async (device) => {
       const answerButton = named(list(device.hand.page), `${answer} for ${target}`);
-      await begin(device, target, 'Record correct trial');
+      await begin(device, target, stored === 'entry' ? answer : 'Record correct trial');
       await scrollTo(answerButton, part);
       return answerButton;
     },
@@ -219,6 +220,8 @@ test.each([
   ['Names animals', 'Record Gesture prompt', 'prompt-gesture', 12],
   ['Washes hands', 'Step 1 Yes', 'TA-Yes', 12],
   ['Answers questions', 'Add count', 'entry', 12],
+  ['Reduce Frequency', 'Add count', 'entry', 12],
+  ['Reduce Rate', 'Add Occurrence', 'entry', 12],
   // Its period ends by itself.
   ['Asks questions', 'Add count', 'entry', 1],
 ])('on the target "%s": %s', async (target, name, stored, atMost) => {
@@ -232,6 +235,19 @@ test.each([
     },
   });
   expect(found).toEqual(onAll(`${target}: ${stored}`));
+});
+
+test('a stopwatch that is started and stopped at one place times its target alone', async () => {
+  const target = 'Plays with others';
+  const found = await pressOnAndOn({
+    atMost: 0,
+    find: async (device) => {
+      await openTarget(device, target);
+      return named(openTargetScreen(device.hand.page), 'Start timer');
+    },
+  });
+  const isOther = (text: string) => !text.startsWith(target) && !text.endsWith(' entries');
+  expect(found.map((texts) => texts.filter(isOther))).toEqual(onAll());
 });
 
 test.each([
