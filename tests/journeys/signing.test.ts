@@ -1,7 +1,7 @@
 // A supervisor's signatures: submits a session of her own, and co-signs the note of another one.
 import type { Page } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
-import { expectAccessible } from '../support/practiceUser';
+import { expectAccessible, settled } from '../support/practiceUser';
 import { startJourney } from '../support/window/journey';
 import { signOnPad } from '../support/window/signOnPad';
 
@@ -37,6 +37,24 @@ test('an own session is signed and submitted', async () => {
   await press('View note');
   await page.getByTitle('Session note document').waitFor();
   await expectAccessible(page);
+});
+
+test('the pad stays under the pen when a caregiver signs afterwards', async () => {
+  await page.getByTestId('tab-home').click();
+  await page.getByTestId('home-todo-signatures').click();
+  await page
+    .getByRole('button', { name: /Caregiver signature/ })
+    .first()
+    .click();
+  const pad = page.getByRole('img', { name: 'Caregiver live signature pad' });
+  const findPad = () => settled(() => pad.boundingBox());
+  await findPad();
+  await page.mouse.wheel(0, 5000);
+  const place = await findPad();
+  await signOnPad(page, 'Caregiver live signature pad');
+  expect(await findPad()).toEqual(place);
+  await press('Save signature');
+  await expectToast('Caregiver signature saved');
 });
 
 test('a note that frames the application’s own page signs nobody out', async () => {

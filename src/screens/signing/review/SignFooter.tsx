@@ -45,7 +45,12 @@ export function SignFooter(props: SignFooterProps) {
           <Text testID={reasonId} nativeID={reasonId} style={[styles.reason, { color: textSecondary }]}>
             {reason}
           </Text>
-        ) : null}
+        ) : (
+          // The line stays free: the pad would move away under the pen after the first stroke.
+          <Text aria-hidden style={styles.reason}>
+            {'\u00a0'}
+          </Text>
+        )}
       </View>
     </FadingBottomBar>
   );
