@@ -49,6 +49,7 @@ test('the pad stays under the pen when a caregiver signs afterwards', async () =
   const pad = page.getByRole('img', { name: 'Caregiver live signature pad' });
   const findPad = () => settled(() => pad.boundingBox());
   await findPad();
+  await pad.hover();
   await page.mouse.wheel(0, 5000);
   const place = await findPad();
   await signOnPad(page, 'Caregiver live signature pad');
