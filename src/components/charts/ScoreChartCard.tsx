@@ -40,7 +40,7 @@ export function ScoreChartCard(props: ScoreChartCardProps) {
     props;
   const row = useRef<View>(null);
   const [isContentKnown, setIsContentKnown] = useState(false);
-  const { scrollView, year, onScroll, onScrollEnd, page, zoom, zoomTo } = useChartNavigation({
+  const { scrollView, years, onScroll, onScrollEnd, page, zoom, zoomTo } = useChartNavigation({
     layout,
     viewportWidth,
     isLaidOut: props.isMeasured && isContentKnown,
@@ -106,7 +106,7 @@ export function ScoreChartCard(props: ScoreChartCardProps) {
           />
         </ScrollView>
       </View>
-      <Text style={[styles.year, { color: palette.chartLabel }]}>{year}</Text>
+      <Text style={[styles.year, { color: palette.chartLabel }]}>{years}</Text>
       {canZoom ? <ChartZoomPill rangeIdx={rangeIdx} page={page} zoom={zoom} palette={palette} /> : null}
       {masteryPercent === null ? null : (
         <MasteryLegend masteryPercent={masteryPercent} isChained={isChained} palette={palette} />

@@ -24,10 +24,10 @@ afterEach(() => {
 });
 
 /** A chart whose owner takes every range that it is asked for. */
-function openChart(report?: [start: string, end: string]) {
+function openChart(report?: [start: string, end: string], historyItems = history) {
   const layoutAt = (rangeIdx: number) =>
     computeScoreChartLayout({
-      historyItems: history,
+      historyItems,
       measure: 'Count',
       isTotalDuration: false,
       rangeIdx,
@@ -92,10 +92,10 @@ function openChart(report?: [start: string, end: string]) {
 it('opens at the newest data, and a report at its first day', () => {
   const { chart, shown } = openChart();
   expect(shown().x).toBeCloseTo(chart.current.layout.canvasWidth - VIEWPORT, 3);
-  expect(chart.current.year).toBe(2024);
+  expect(chart.current.years).toBe('2024');
   const report = openChart(['2024-03-10', '2024-04-08']);
   expect(report.shown().startMs).toBeCloseTo(new Date(2024, 2, 10).getTime(), -3);
-  expect(report.chart.current.year).toBe(2024);
+  expect(report.chart.current.years).toBe('2024');
 });
 
 it('keeps what was in the middle of the view there when it zooms, up to either end of the ranges', () => {
@@ -113,11 +113,24 @@ it('keeps what was in the middle of the view there when it zooms, up to either e
   settle();
   act(() => void chart.current.zoom(1));
   settle();
-  expect(chart.current.year).toBe(2024);
+  expect(chart.current.years).toBe('2024');
 
   setRange(3);
   settle();
   expect(shown().x).toBeCloseTo(chart.current.layout.canvasWidth - VIEWPORT, 3);
+});
+
+it('names the years of the days in sight', () => {
+  const overNewYear = historyOf([130, 300, 320].map((day) => ({ day, score: '4' })));
+  const { chart } = openChart(undefined, overNewYear);
+  const years = () => chart.current.years;
+  expect(years()).toBe('2024 – 2025');
+  act(() => chart.current.page(-1));
+  expect(years()).toBe('2024');
+  act(() => chart.current.onScrollEnd(chart.current.layout.canvasWidth - VIEWPORT));
+  expect(years()).toBe('2024 – 2025');
+  const report = openChart(['2025-01-01', '2025-01-14'], overNewYear);
+  expect(report.chart.current.years).toBe('2025');
 });
 
 it('shows the same days in a window of another width', () => {

@@ -17,11 +17,11 @@ export interface ChartNavigationOptions {
 
 export interface ChartNavigation {
   readonly scrollView: RefObject<ScrollView | null>;
-  /** The year under the plot. */
-  readonly year: number;
+  /** Those in sight. */
+  readonly years: string;
   /** `width` is that of the view. */
   readonly onScroll: (x: number, width: number) => void;
-  /** The user has stopped scrolling. */
+  /** The view has come to rest. */
   readonly onScrollEnd: (x: number) => void;
   /** By 0.8 views; 1 is towards the newest data. */
   readonly page: (direction: 1 | -1) => void;
@@ -42,22 +42,26 @@ export function useChartNavigation(options: ChartNavigationOptions): ChartNaviga
   /** Of what stands farthest to the right: it may be years old, and the canvas may go on after it. */
   const newestMs = () =>
     timeAt(Math.max(...[...layout.scoredPoints, ...layout.changeMarkers].map(({ cx }) => cx)));
-  const [year, setYear] = useState(() => new Date(newestMs()).getFullYear());
+  const rightEnd = Math.max(canvasWidth - viewportWidth, 0);
+  const yearsAt = (x: number): string => {
+    // A chart begins half a day before its first day, and may go on after its last one.
+    const first = new Date(timeAt(x) + DAY_MS / 2).getFullYear();
+    const last = new Date(Math.min(timeAt(x + viewportWidth), newestMs())).getFullYear();
+    return first < last ? `${first} – ${last}` : `${last}`;
+  };
+  const [years, setYears] = useState(() => yearsAt(initialScrollX ?? rightEnd));
   const scrollView = useRef<ScrollView>(null);
   const position = useRef(0);
-  /** Where the chart itself last moved the view: scroll events don't say who caused them. */
-  const ownScroll = useRef<number | null>(null);
   /** The time that the next layout puts in the middle of the view. */
   const anchor = useRef<number | null>(null);
   const onNextFrame = useNextFrame();
 
-  const rightEnd = Math.max(canvasWidth - viewportWidth, 0);
   const centred = (ms: number) => Math.max((ms - canvasStartMs) * pxPerMs - viewportWidth / 2, 0);
-  const showYearOf = (ms: number) => setYear(new Date(Math.min(ms, newestMs())).getFullYear());
-  const scrollTo = (x: number, animated = false) => {
-    ownScroll.current = Math.min(x, rightEnd);
-    position.current = ownScroll.current;
-    scrollView.current?.scrollTo({ x: ownScroll.current, y: 0, animated });
+  const scrollTo = (wanted: number, animated = false) => {
+    const x = Math.min(wanted, rightEnd);
+    position.current = x;
+    setYears(yearsAt(x));
+    scrollView.current?.scrollTo({ x, y: 0, animated });
   };
 
   // Opens at the report's start, else at the newest data.
@@ -65,7 +69,6 @@ export function useChartNavigation(options: ChartNavigationOptions): ChartNaviga
   const place = useEventCallback(() => {
     isPlaced.current = true;
     scrollTo(initialScrollX ?? rightEnd);
-    if (initialScrollX !== null) showYearOf(timeAt(initialScrollX));
   });
   useEffect(() => {
     if (isLaidOut && !isPlaced.current) onNextFrame(place);
@@ -73,10 +76,7 @@ export function useChartNavigation(options: ChartNavigationOptions): ChartNaviga
 
   // A range that the owner chose by itself: back to the newest data.
   const shownRange = useRef(rangeIdx);
-  const showNewest = useEventCallback(() => {
-    showYearOf(newestMs());
-    scrollTo(rightEnd);
-  });
+  const showNewest = useEventCallback(() => scrollTo(rightEnd));
   useEffect(() => {
     if (shownRange.current === rangeIdx) return undefined;
     shownRange.current = rangeIdx;
@@ -90,7 +90,6 @@ export function useChartNavigation(options: ChartNavigationOptions): ChartNaviga
     const ms = anchor.current;
     if (ms === null) return;
     anchor.current = null;
-    showYearOf(ms);
     onNextFrame(() => scrollTo(centred(ms)));
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: runs for each new scale of time
@@ -133,20 +132,14 @@ export function useChartNavigation(options: ChartNavigationOptions): ChartNaviga
     }
   });
   const page = useEventCallback((direction: 1 | -1) => {
-    const x = Math.min(Math.max(position.current + direction * PAGE_PART * viewportWidth, 0), rightEnd);
-    scrollTo(x, true);
-    showYearOf(timeAt(x));
+    scrollTo(Math.max(position.current + direction * PAGE_PART * viewportWidth, 0), true);
   });
   const onScroll = useEventCallback((x: number, width: number) => {
     // A page that grows scrolls back by itself, before the canvas has grown as well.
     if (Math.round(width) === viewportWidth) position.current = x;
   });
-  const onScrollEnd = useEventCallback((x: number) => {
-    const isOwn = ownScroll.current !== null && Math.abs(x - ownScroll.current) <= 1;
-    ownScroll.current = null;
-    if (!isOwn) showYearOf(timeAt(x));
-  });
-  return { scrollView, year, onScroll, onScrollEnd, page, zoom, zoomTo };
+  const onScrollEnd = useEventCallback((x: number) => setYears(yearsAt(x)));
+  return { scrollView, years, onScroll, onScrollEnd, page, zoom, zoomTo };
 }
 
 /** Runs something once the page has drawn the current layout; a later call takes the place of an earlier one. */

@@ -1,4 +1,4 @@
-// Events of the page that no component passes on: the wheel zooms a chart, and the end of a scroll tells its year.
+// Events of the page that no component passes on: the wheel zooms a chart, and the end of a scroll tells its years.
 import { type RefObject, useEffect, useRef } from 'react';
 import type { View } from 'react-native';
 import { useEventCallback } from '../hooks/useEventCallback';
