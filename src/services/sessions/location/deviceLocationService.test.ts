@@ -87,3 +87,13 @@ test('a question that nobody answers ends the capture', async () => {
   await vi.advanceTimersByTimeAsync(45_000);
   expect(await position).toMatchObject({ code: 3, message: 'Failed to get location: no fix within 45000ms' });
 });
+
+test('a place that is found once the machine has slept is another one', async () => {
+  const onProvisionalFix = vi.fn();
+  const position = deviceLocationService.getCurrentPosition({ onProvisionalFix }).catch((error) => error);
+  await requested();
+  vi.setSystemTime(Date.now() + 3_600_000);
+  for (const request of requests) request.succeed(41);
+  expect(await position).toMatchObject({ code: 3 });
+  expect(onProvisionalFix).not.toHaveBeenCalled();
+});

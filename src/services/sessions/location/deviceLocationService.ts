@@ -89,32 +89,39 @@ export const deviceLocationService = {
 };
 
 function requestFix(accuracy: Pick<PositionOptions, 'enableHighAccuracy'>): Promise<DevicePosition> {
+  const askedAt = Date.now();
   return new Promise((resolve, reject) => {
     webGeolocation.getCurrentPosition(
-      (position) => resolve(toDevicePosition(position)),
+      (position) => {
+        // No timer runs while the machine sleeps, and it may wake up somewhere else.
+        if (Date.now() - askedAt > CAPTURE_TIMEOUT_MS) reject(missedFix(askedAt));
+        else resolve(toDevicePosition(position));
+      },
       (error) => reject(toLocationError(error)),
       { ...accuracy, timeout: FIX_TIMEOUT_MS, maximumAge: 0 },
     );
   });
 }
 
-/** The platform's own limit doesn't run while it asks the user, nor while the machine sleeps. */
+/** The platform's own limit doesn't run while it asks the user. */
 async function withinCaptureTime(fix: Promise<DevicePosition>): Promise<DevicePosition> {
   const startedAt = Date.now();
   let timer: ReturnType<typeof setTimeout> | undefined;
   const limit = new Promise<never>((_resolve, reject) => {
-    timer = setTimeout(() => {
-      const reason = appSuspensionTracker.wasSuspendedSince(startedAt)
-        ? 'the app was backgrounded before a fix arrived'
-        : `no fix within ${CAPTURE_TIMEOUT_MS}ms`;
-      reject(new LocationError(`Failed to get location: ${reason}`, TIMEOUT_CODE));
-    }, CAPTURE_TIMEOUT_MS);
+    timer = setTimeout(() => reject(missedFix(startedAt)), CAPTURE_TIMEOUT_MS);
   });
   try {
     return await Promise.race([fix, limit]);
   } finally {
     clearTimeout(timer);
   }
+}
+
+function missedFix(askedAt: number): LocationError {
+  const reason = appSuspensionTracker.wasSuspendedSince(askedAt)
+    ? 'the app was backgrounded before a fix arrived'
+    : `no fix within ${CAPTURE_TIMEOUT_MS}ms`;
+  return new LocationError(`Failed to get location: ${reason}`, TIMEOUT_CODE);
 }
 
 function toDevicePosition({ coords, provider, timestamp, mocked }: WebPosition): DevicePosition {
