@@ -114,3 +114,17 @@ it('lets the clock of a running session rest while another screen lies above', a
   await act(async () => navigation.goBack());
   expect(await textAfter(0)).not.toBe(second);
 });
+
+it('tells the present time as soon as the window is back', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'], now: new Date(2026, 2, 11, 9) });
+  const sessions = [listedSession({ startDate: new Date(2026, 2, 11, 10).toISOString() })];
+  useHomeDashboardStore.setState({ load: async () => undefined, sessions });
+  await renderHome();
+  screen.getByText('in 1h 0m');
+  vi.setSystemTime(new Date(2026, 2, 11, 9, 40));
+  for (const state of ['hidden', 'visible'] as const) {
+    vi.spyOn(document, 'visibilityState', 'get').mockReturnValue(state);
+    act(() => void document.dispatchEvent(new Event('visibilitychange')));
+  }
+  screen.getByText('in 20 min');
+});

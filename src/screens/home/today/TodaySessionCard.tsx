@@ -4,6 +4,7 @@ import { useIsFocused } from '@react-navigation/native';
 import { useEffect, useMemo, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { Touchable } from '../../../components/buttons/Touchable';
+import { useOnForeground } from '../../../components/hooks/useOnForeground';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { Icon } from '../../../components/icons/Icon';
 import { ListChevron } from '../../../components/lists/ListChevron';
@@ -36,6 +37,7 @@ export function TodaySessionCard({ sessions, onOpenSession, onOpenSchedule }: To
     const clock = setInterval(() => setNow(presentTime()), isRunning ? RUNNING_CLOCK_MS : IDLE_CLOCK_MS);
     return () => clearInterval(clock);
   }, [isRunning, isFocused]);
+  useOnForeground(() => setNow(presentTime()));
 
   const palette = usePalette();
   const runningStyle = isRunning && {
