@@ -9,6 +9,11 @@ import { overallLine, stepsTaughtText } from './chartLines';
 import type { TaskAnalysisGraphData } from './stepSeries';
 import { TargetScoreChart, type TargetScoreChartProps } from './TargetScoreChart';
 
+vi.mock(import('../page/platformChecks'), async (original) => ({
+  ...(await original()),
+  hasFinePointer: () => true,
+}));
+
 stubResizeObserver();
 setWindowWidth(700);
 afterEach(cleanup);
@@ -59,6 +64,25 @@ it('offers zooming as far as it goes, and none over the days of a report', () =>
   show(DATA, { reportStartDate: '2024-03-01', reportEndDate: '2024-03-14' });
   expect(screen.queryByLabelText('Widen date range')).toBeNull();
   expect(turnWheel()).toBe(true);
+});
+
+it('shows the days that a mouse is drawn over, and lets a finger on the same machine scroll', () => {
+  show(DATA);
+  const plot = screen.getByTestId('chart-plot-area');
+  fireEvent.mouseDown(plot, { clientX: 10, buttons: 1 });
+  fireEvent.mouseMove(plot, { clientX: 90, buttons: 1 });
+  fireEvent.mouseUp(plot, { clientX: 90 });
+  expect(onRangeChange).toHaveBeenLastCalledWith(0);
+
+  onRangeChange.mockClear();
+  const touchAt = (clientX: number) => {
+    const touches = [{ identifier: 0, target: plot, clientX, pageX: clientX }];
+    return { touches, changedTouches: touches };
+  };
+  fireEvent.touchStart(plot, touchAt(10));
+  fireEvent.touchMove(plot, touchAt(90));
+  fireEvent.touchEnd(plot, { ...touchAt(90), touches: [] });
+  expect(onRangeChange).not.toHaveBeenCalled();
 });
 
 it('writes under the plot the days whose points are nearest, or the months of a longer time', () => {

@@ -62,7 +62,8 @@ export function useDragSelection(isEnabled: boolean, onSelect: (x0: number, x1: 
   };
 
   const responder: ViewProps = {
-    onStartShouldSetResponder: () => isEnabled && hasFinePointer(),
+    onStartShouldSetResponder: ({ nativeEvent }) =>
+      isEnabled && hasFinePointer() && !nativeEvent.type?.startsWith('touch'),
     onMoveShouldSetResponder: () => band.current !== null,
     onResponderTerminationRequest: () => band.current === null,
     onResponderGrant: start,
@@ -72,10 +73,9 @@ export function useDragSelection(isEnabled: boolean, onSelect: (x0: number, x1: 
     onResponderRelease: () => end(true),
     onResponderTerminate: () => end(false),
   };
-  const longPress: ViewProps =
-    isEnabled && !hasFinePointer()
-      ? { onTouchStart: startPress, onTouchMove: followPress, onTouchEnd: liftFinger }
-      : {};
+  const longPress: ViewProps = isEnabled
+    ? { onTouchStart: startPress, onTouchMove: followPress, onTouchEnd: liftFinger }
+    : {};
   const isSelecting = useEventCallback(() => band.current !== null);
   return { selection, isSelecting, handlers: { ...responder, ...longPress } };
 }
