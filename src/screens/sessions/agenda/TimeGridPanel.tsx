@@ -72,6 +72,8 @@ export const TimeGridPanel = memo(function TimeGridPanel(props: TimeGridPanelPro
         showsVerticalScrollIndicator={IS_WEB_LAYOUT && onScrollYChange !== undefined}
         scrollEventThrottle={SCROLL_EVENT_INTERVAL_MS}
         onScroll={noteScroll}
+        // Until then it may be as high as its content, and can't scroll.
+        onLayout={() => panel.current?.scrollTo({ y: scrollY.current, animated: false })}
       >
         <View onLayout={({ nativeEvent }) => setHeaderSize(nativeEvent.layout)}>{header}</View>
         <View style={{ height: MINUTES_PER_DAY + bottomPadding + ROOM_BELOW }}>
