@@ -27,6 +27,11 @@ declare module 'react-native' {
     onMouseLeave?: ((event: MouseEvent<HTMLElement>) => void) | undefined;
   }
 
+  interface NativeTouchEvent {
+    /** As the page names it: "touchmove", "mousemove". */
+    type?: string | undefined;
+  }
+
   interface TextProps {
     'aria-level'?: number | undefined;
     'aria-describedby'?: string | undefined;

@@ -74,9 +74,10 @@ export function useDragToCreate(options: DragToCreateOptions) {
     if (!press.current) return;
     const across = Math.abs(nativeEvent.pageX - press.current.pageX);
     const down = nativeEvent.pageY - press.current.pageY;
+    const isMouse = hasFinePointer() && !nativeEvent.type?.startsWith('touch');
     if (anchor.current !== null) {
       select(down);
-    } else if (hasFinePointer() && Math.abs(down) > MOUSE_DRAG_FROM && Math.abs(down) >= across) {
+    } else if (isMouse && Math.abs(down) > MOUSE_DRAG_FROM && Math.abs(down) >= across) {
       beginDrag();
       select(down);
     } else if (Math.max(across, Math.abs(down)) > GIVE_UP_FROM) {
