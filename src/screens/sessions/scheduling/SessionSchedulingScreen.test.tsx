@@ -1,8 +1,8 @@
 // @vitest-environment jsdom
 
 import { createNavigationContainerRef, NavigationContainer, useRoute } from '@react-navigation/native';
-import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
-import { format, getDate, setDate } from 'date-fns';
+import { act, cleanup, fireEvent, render, renderHook, screen, waitFor } from '@testing-library/react';
+import { addDays, format, getDate, setDate } from 'date-fns';
 import { Alert, Text } from 'react-native';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { setUpClinicalDb } from '../../../../tests/support/database/clinicalDb';
@@ -20,6 +20,7 @@ import { syncService } from '../../../services/sync/syncService';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
 import { CancelSessionScreen } from './cancel/CancelSessionScreen';
+import { type FormActions, useSessionForm } from './form/useSessionForm';
 import { SessionSchedulingScreen } from './SessionSchedulingScreen';
 
 const clinical = setUpClinicalDb();
@@ -142,6 +143,17 @@ describe('a new session', () => {
     await clinical.rows(`UPDATE ${performers} SET msemr_activity_id = substr(msemr_activity_id, 7)`);
     await landSync();
     await press(/^Select service Direct Treatment/);
+  });
+
+  it('leads to the learners again when another day has cleared the chosen one', async () => {
+    const { result } = renderHook(() => useSessionForm({}));
+    const choose = (make: (actions: FormActions) => void) => act(() => make(result.current.actions));
+    choose(({ chooseDate }) => chooseDate(new Date()));
+    choose(({ chooseLearner }) =>
+      chooseLearner({ id: 'mia', name: 'Mia Stone', episodeOfCareId: 'episode' }),
+    );
+    choose(({ chooseDate }) => chooseDate(addDays(new Date(), 1)));
+    await waitFor(() => expect(result.current.pickers.openPicker).toBe('learner'));
   });
 
   it('needs a day first, and tells why a learner can’t be scheduled on it', async () => {

@@ -138,7 +138,9 @@ export function useSessionForm(params: SessionSchedulingParams): SessionFormMode
   const choose = (picker: ChoicePicker, next: FormValues) => {
     setValues(next);
     const following = isEditMode ? null : pickerAfter(picker, values, locks);
-    if (following) pickers.showSoon(following, NEXT_PICKER_DELAY_MS);
+    if (!following) return;
+    // Another day takes the learner away, and with it the services.
+    pickers.showSoon(next.learner ? following : 'learner', NEXT_PICKER_DELAY_MS);
   };
   // biome-ignore lint/correctness/useExhaustiveDependencies: once, as the screen opens
   useEffect(() => {
