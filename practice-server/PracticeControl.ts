@@ -95,6 +95,18 @@ export class PracticeControl {
     return this.row(org, table, id);
   }
 
+  /** The provider and every organisation know the person by another address from now on. */
+  changeEmail(email: string, newEmail: string): void {
+    const user = this.world.users.find((candidate) => candidate.email === email);
+    if (!user) throw new Error(`Nobody has the address ${email}`);
+    for (const organisation of this.world.organisations) {
+      const contact = organisation.contactByEmail(email);
+      if (contact)
+        this.changeRow(organisation.profile.key, 'contact', contact.id, { emailaddress1: newEmail });
+    }
+    user.email = newEmail;
+  }
+
   /** Settles a session now. "hold" keeps it, or with the id "*" every session, pending. */
   verdict(sessionId: string, status: Verdict, reason: string | null = null): void {
     const { validation, organisations } = this.world;

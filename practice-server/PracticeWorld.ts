@@ -134,6 +134,9 @@ export class PracticeWorld {
     this.seed = seed;
     this.size = size;
     for (const organisation of this.organisations) organisation.clear();
+    for (const [index, user] of practiceUsers(this.options.settings.staffEmailDomain).entries()) {
+      Object.assign(this.users[index] ?? {}, user);
+    }
     this.loadSeeds();
     for (const organisation of this.organisations) organisation.age(SEED_AGE_MS);
   }

@@ -4,6 +4,7 @@ import { installAccountDevice } from '../../../tests/support/accountDevice';
 import { openAuthWindow } from '../../../tests/support/authWindow';
 import { noSessionState } from '../../../tests/support/noSessionState';
 import type { DiscoveredEnv } from '../../config/environmentKeys';
+import { accountKeyOfEntry } from '../../services/accounts/records/accountLists';
 
 const CLINICIAN = 'clinician@practice.example';
 const SUPERVISOR = 'supervisor@practice.example';
@@ -487,6 +488,40 @@ it('puts accounts away when another person takes the device, and gives them back
   await state().setupSecurityChoice('password');
   await window.openFirstAccount();
   expect(state()).toMatchObject({ isAuthenticated: true, userEmail: TRAVELER, needsInitialSync: false });
+});
+
+it('keeps the accounts of people who get another e-mail address, also from whoever gets the old one', async () => {
+  const newAddress = 'dana.moss@practice.example';
+  const signInAgain = async (person: string) => {
+    state().requireReauthentication();
+    signIn.as = person;
+    window.answers.push('Continue');
+    await window.signInFirst('password');
+    return [state().userFirstName, await window.count('__pending_changes')];
+  };
+  signIn.as = TRAVELER;
+  await window.signInFirst('pin', PIN);
+  const { loadStoredAccounts } = await import('../../services/accounts/signIn/storedAccounts');
+  const [north = '', south = ''] = (await loadStoredAccounts()).map(accountKeyOfEntry);
+  server.control.addRule({ match: { op: 'upsert' }, do: { status: 503 } });
+  await window.queueChange();
+  server.control.changeEmail(TRAVELER, newAddress);
+  // As each sync does it.
+  await window.auth0Service.getAccessToken({ forceRefresh: true });
+  await window.auth0Service.getSessionCredentials();
+
+  server.control.changeEmail(SUPERVISOR, TRAVELER);
+  expect(await signInAgain(TRAVELER)).toEqual(['Sam', 0]);
+  expect(await signInAgain(newAddress)).toEqual(['Dana', 1]);
+
+  // Built only now, from rows that know the new address alone.
+  await state().switchDiscoveredEnv(south);
+  expect(state()).toMatchObject({ isAuthenticated: true, userFirstName: 'Dana', error: null });
+  await state().switchDiscoveredEnv(north);
+  expect(signIn.popups).toHaveLength(3);
+  window.alerts.length = 0;
+  expect(await signInAgain(newAddress)).toEqual(['Dana', 1]);
+  expect(window.alerts).toEqual([]);
 });
 
 it('leaves whoever comes back to the device no lock of the person who has signed out since', async () => {

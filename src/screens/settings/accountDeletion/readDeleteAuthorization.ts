@@ -2,6 +2,7 @@
 
 import { logger } from '../../../ground/logger/logger';
 import { normalizeEmail } from '../../../services/auth/identity/normalizeEmail';
+import { emailClaimOf } from '../../../services/auth/identity/tokenClaims';
 import { auth0Service } from '../../../services/auth/provider/auth0Service';
 
 export interface DeleteAuthorization {
@@ -14,7 +15,8 @@ const log = logger.child('DeleteAccountFlow');
 
 export async function readDeleteAuthorization(): Promise<DeleteAuthorization | null> {
   const session = await auth0Service.getSessionCredentials();
-  const identity = normalizeEmail(session?.email);
+  // The present address: accounts may be filed under an earlier one, which is perhaps somebody else's by now.
+  const identity = normalizeEmail(emailClaimOf(session?.idToken) ?? session?.email);
   if (session?.accessToken && identity) return { identity, bearer: session.accessToken };
   log.warn(
     session

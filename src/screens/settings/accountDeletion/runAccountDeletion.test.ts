@@ -64,6 +64,20 @@ it.each<[string, () => unknown, string, string]>([
     'Your session has expired. Please sign in again, then retry.',
   ],
   [
+    'the person has got another address since',
+    async () => {
+      const { stashAccountCredentials } = await import(
+        '../../../services/auth/credentials/accountCredentials'
+      );
+      const credentials = await window.auth0Service.getSessionCredentials();
+      if (credentials) await stashAccountCredentials(open, credentials);
+      server.control.changeEmail(PERSON, 'dana.moss@practice.example');
+      await window.auth0Service.getAccessToken({ forceRefresh: true });
+    },
+    'blocked',
+    `This device is currently signed in as dana.moss@practice.example, not ${PERSON}. Open Manage Environments and tap Switch back to ${PERSON}, then try again.`,
+  ],
+  [
     'the server refuses the token',
     () => server.control.addRule({ match: { path: DELETION }, do: { status: 403 } }),
     'failed',

@@ -3,6 +3,7 @@ import type { Auth0Client } from '@auth0/auth0-spa-js';
 import { errorMessage } from '../../../ground/logger/errorMessage';
 import { storedRefreshTokens } from '../credentials/credentialProbes';
 import type { SessionCredentials } from '../credentials/SessionCredentials';
+import { filedAddressOf } from '../identity/filedAddress';
 import { AccessTokenUnavailableError, Auth0TransientError } from '../identity/identityErrors';
 import { expiryClaimOf, subClaimOf } from '../identity/tokenClaims';
 import { type ClearSnapshot, guardedOperation } from './clearFence';
@@ -78,7 +79,8 @@ export async function obtainToken(client: Auth0Client, snapshot: ClearSnapshot, 
 export async function emailOfWaitingSession(client: () => Promise<Auth0Client>): Promise<string | undefined> {
   const token = await storedRefreshTokens();
   if (!token || token === refused?.token) return undefined;
-  return (await (await client()).getIdTokenClaims())?.email;
+  const claims = await (await client()).getIdTokenClaims();
+  return filedAddressOf({ accessToken: '', idToken: claims?.__raw, email: claims?.email });
 }
 
 export async function readCredentials(
@@ -91,7 +93,13 @@ export async function readCredentials(
   const subject = subClaimOf(accessToken);
   // Another window may have signed somebody else in between the two reads.
   if (claims && subject && claims.sub !== subject) throw new Auth0TransientError('STALE_RENEW');
-  return { accessToken, idToken: claims?.__raw, email: claims?.email, expiresAt: expiryClaimOf(accessToken) };
+  const credentials: SessionCredentials = {
+    accessToken,
+    idToken: claims?.__raw,
+    email: claims?.email,
+    expiresAt: expiryClaimOf(accessToken),
+  };
+  return { ...credentials, email: await filedAddressOf(credentials) };
 }
 
 export async function logOutLocally(client: Auth0Client): Promise<void> {

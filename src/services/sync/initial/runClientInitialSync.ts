@@ -16,6 +16,8 @@ import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 import { secureStorage } from '../../../ground/storage/secureStorage';
 import { steadyNow } from '../../../shared/time/steadyClock';
 import { verifySlotForCycle } from '../../auth/identity/cycleSubject';
+import { normalizeEmail } from '../../auth/identity/normalizeEmail';
+import { emailClaimOf } from '../../auth/identity/tokenClaims';
 import { auth0Service } from '../../auth/provider/auth0Service';
 import {
   HISTORY_BACKFILL_MONTHS,
@@ -187,9 +189,13 @@ async function requireSignedInUser(): Promise<void> {
     log.info('no stored user email — skipping the contact-presence post-condition');
     return;
   }
+  // The account may be filed under an earlier address; the server's rows have the present one.
+  const session = await auth0Service.getSessionCredentials();
+  const isOwners = normalizeEmail(session?.email) === normalizeEmail(email);
+  const presentEmail = (isOwners && emailClaimOf(session?.idToken)) || email;
   const [found] = await databaseService.executeSql<{ n: number }>(
-    'SELECT COUNT(*) AS n FROM contact WHERE LOWER(emailaddress1) = LOWER(?)',
-    [email],
+    'SELECT COUNT(*) AS n FROM contact WHERE LOWER(emailaddress1) IN (LOWER(?), LOWER(?))',
+    [email, presentEmail],
   );
   if (found && found.n > 0) return;
   throw clientInitialSyncStageError(
