@@ -1,7 +1,8 @@
 // @vitest-environment jsdom
-import { cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { format } from 'date-fns';
 import { afterEach, expect, test, vi } from 'vitest';
+import { releaseCoveredFocus, rememberCoveredFocus } from '../../../components/page/focusHandoff';
 import { DateTextInput, type DateTextInputProps } from './DateTextInput';
 import { parseTypedDate } from './parseTypedDate';
 
@@ -44,7 +45,7 @@ test.each([
   expect(parseTypedDate(text)).toBeNull();
 });
 
-function typeInto(text: string, props: Partial<DateTextInputProps> = {}) {
+function renderField(props: Partial<DateTextInputProps> = {}) {
   const onChange = vi.fn();
   render(
     <DateTextInput
@@ -55,7 +56,11 @@ function typeInto(text: string, props: Partial<DateTextInputProps> = {}) {
       {...props}
     />,
   );
-  const input = screen.getByLabelText<HTMLInputElement>('Day');
+  return { onChange, input: screen.getByLabelText<HTMLInputElement>('Day') };
+}
+
+function typeInto(text: string, props: Partial<DateTextInputProps> = {}) {
+  const { onChange, input } = renderField(props);
   fireEvent.focus(input);
   fireEvent.change(input, { target: { value: text } });
   fireEvent.blur(input);
@@ -74,4 +79,20 @@ test.each(['8/6/2026', 'soon', ''])('typing "%s" restores the committed day', (t
   const { onChange, input } = typeInto(text, { maximumDate: new Date(2026, 7, 5, 9) });
   expect(onChange).not.toHaveBeenCalled();
   expect(input.value).toBe('8/05/26');
+});
+
+test('what is typed first replaces the committed day, and goes on after a lock', async () => {
+  const { input } = renderField();
+  const selected = async () => {
+    await new Promise((resolve) => setTimeout(resolve));
+    return input.value.slice(input.selectionStart ?? 0, input.selectionEnd ?? 0);
+  };
+  act(() => input.focus());
+  expect(await selected()).toBe('8/05/26');
+  fireEvent.change(input, { target: { value: '8/1' } });
+  rememberCoveredFocus();
+  act(() => input.blur());
+  act(() => releaseCoveredFocus());
+  expect(document.activeElement).toBe(input);
+  expect(await selected()).toBe('');
 });

@@ -49,6 +49,8 @@ export function DateTextInput(props: DateTextInputProps) {
       onChangeText={type}
       onSubmitEditing={commit}
       onBlur={useFocusHandoffCommit(commit)}
+      // What is typed replaces the date; one that was half typed before a lock goes on.
+      selectTextOnFocus={draft === null}
       editable={enabled}
       aria-disabled={!enabled}
       placeholder={enabled ? placeholder : '—'}
