@@ -37,8 +37,8 @@ export interface TargetRecording {
 }
 
 const TARGETS_FROM = `FROM msemr_careplan cp
-  JOIN msemr_careplangoal cpg ON cpg.msemr_careplan_id = cp.id
-  JOIN msemr_goal g ON g.id = cpg.kvtemr_goal_id`;
+  LEFT JOIN msemr_careplangoal cpg ON cpg.msemr_careplan_id = cp.id
+  LEFT JOIN msemr_goal g ON g.id = cpg.kvtemr_goal_id`;
 
 const IS_BEHAVIOR = `EXISTS (SELECT 1 FROM msemr_careplancategory cpc
   JOIN kvtemr_codesystemconcept category ON category.kvt_codeableconcept_id = cpc.msemr_plancategoryidentifier_id
@@ -56,25 +56,27 @@ const hasConditionChangeAroundDaySql = (targetId: string) => {
 };
 
 const CREATED_ON = `COALESCE((SELECT MIN(first.kvt_changedon) FROM kvt_goallifecycleactivity first
-  WHERE first.kvt_goal_id = g.id), g.CreatedAt)`;
+  WHERE first.kvt_goal_id = g.id), g.CreatedAt, cp.CreatedAt)`;
 
 const IS_DATA = `(lower(o.msemr_code_id) = '${OBSERVATION_CODE_IDS.AbcObservation}'
   OR ${sqlLowerIn('o.msemr_code_id', TARGET_DATA_POINT_CODE_IDS)} AND ${holdsDataSql('o')})`;
 
-/** The learner's targets that are new on the day or changed on it. */
+/** The learner's targets that are new on the day or changed on it. A behaviour without an objective stands for itself. */
 export function listTargetsChangedOnDay(
   learnerId: string,
   { startUtc, endUtc }: DayBounds,
 ): Promise<LearnerTarget[]> {
   return databaseService.executeSql<LearnerTarget>(
     `SELECT * FROM (
-       SELECT g.id, COALESCE(g.msemr_name, '') AS name, COALESCE(cp.msemr_title, '') AS planTitle,
+       SELECT COALESCE(g.id, cp.id) AS id, COALESCE(g.msemr_name, cp.msemr_title, '') AS name,
+         COALESCE(cp.msemr_title, '') AS planTitle,
          ${IS_BEHAVIOR} AS isBehavior, COALESCE(${isOnDaySql(CREATED_ON)}, 0) AS isNew,
          EXISTS (SELECT 1 FROM kvt_goallifecycleactivity a
            WHERE a.kvt_goal_id = g.id AND ${isOnDaySql('a.kvt_changedon')})
          OR ${hasConditionChangeAroundDaySql('g.id')} AS isChanged
        ${TARGETS_FROM} WHERE cp.msemr_patientidentifier_id = ? AND ${isPlanIntentSql('cp')}
-       GROUP BY g.id)
+         AND (g.id IS NOT NULL OR ${IS_BEHAVIOR})
+       GROUP BY COALESCE(g.id, cp.id))
      WHERE isNew OR isChanged ORDER BY name COLLATE NOCASE, id`,
     [startUtc, endUtc, startUtc, endUtc, startUtc, endUtc, learnerId],
   );

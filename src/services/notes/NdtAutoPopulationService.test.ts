@@ -41,6 +41,18 @@ it('lists what was created and changed on the day of the session', async () => {
   expect(items.carePlanUpdates).toMatchObject([{ id: 'moved', label: expect.stringMatching(/: Active$/) }]);
 });
 
+it('lists a behavior that was added on the day, also while it has no objective', async () => {
+  const id = clinical.id('mia-throwing');
+  await clinical.rows('DELETE FROM msemr_careplangoal');
+  await clinical.rows('UPDATE msemr_careplan SET CreatedAt = ?', at(-2));
+  expect(await load()).toMatchObject({ createdBehaviors: [], failedSections: [] });
+  await clinical.rows('UPDATE msemr_careplan SET CreatedAt = ?', at(9));
+  expect(await load()).toMatchObject({
+    createdSkillTargets: [],
+    createdBehaviors: [{ id, label: 'Throwing things', checked: false }],
+  });
+});
+
 it('lists a change of conditions on the day for which it was entered, also when that was further east', async () => {
   vi.stubEnv('TZ', 'America/Los_Angeles');
   await set('kvt_encounterassignment', 'kvt_periodstart', at(10), clinical.id('session-ready'));
