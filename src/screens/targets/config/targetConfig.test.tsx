@@ -440,7 +440,7 @@ it('adds prompts from the library, orders and removes them', async () => {
   await waitFor(async () => expect(await activePromptOf(targetId)).toBe('Touch'));
 });
 
-it.each(['Most to Least', 'Least to Most'])('orders prompts as sessions offer them: %s', async (strategy) => {
+it.each(['Most to Least', 'Least to Most', null])('orders prompts as sessions do: %s', async (strategy) => {
   const targetId = clinical.id('mia-prompted');
   const prompts = ['Mirror', 'Picture', 'Touch'];
   await addPromptLevels(
@@ -450,8 +450,11 @@ it.each(['Most to Least', 'Least to Most'])('orders prompts as sessions offer th
   // They stood among those that all targets share.
   await clinical.rows('UPDATE kvt_promptlevel SET kvt_sequence = kvt_sequence - 5 WHERE kvt_sequence > 5');
   renderRoute('PromptingWorkflowConfig', { targetId }, PromptingWorkflowConfigScreen);
-  await pick('Strategy', strategy);
-  fireEvent.click(screen.getAllByRole('button', { name: 'Move down' })[0] as HTMLElement);
+  await screen.findByText('Mirror');
+  if (strategy) {
+    await pick('Strategy', strategy);
+    fireEvent.click(screen.getAllByRole('button', { name: 'Move down' })[0] as HTMLElement);
+  }
   const names = [...prompts, 'Full Physical', 'Partial Physical', 'Gesture', 'Independent', 'Incorrect'];
   const shown = screen.getAllByText((text) => names.includes(text)).map(({ textContent }) => textContent);
   expect(shown).toHaveLength(names.length);

@@ -54,6 +54,8 @@ export function useWorkflowForm(targetId: string, saved: SavedWorkflow) {
     kept.length < savedOwn.length ||
     own.some(({ id }, index) => id !== kept[index]?.id) ||
     activeLevelId !== savedActiveId;
+  // Sessions order the levels by their stored places, which a save puts right.
+  const isMixed = own.some(({ sortOrder }) => shared.some((level) => sortOrder <= level.sortOrder));
   return {
     workflow,
     levels: shownLevels(levels, workflow),
@@ -63,7 +65,7 @@ export function useWorkflowForm(targetId: string, saved: SavedWorkflow) {
     missing,
     isDirty,
     // A target without a workflow can take it as it is offered.
-    canSave: (isDirty || saved.workflow.fadingId === null) && missing.length === 0,
+    canSave: (isDirty || isMixed || saved.workflow.fadingId === null) && missing.length === 0,
     change: (part: Partial<PromptingWorkflow>) =>
       setEntered((current) => withEdits(current, part, initial, {})),
     removeLevel: (id: string) => setRemovedIds((ids) => [...ids, id]),
