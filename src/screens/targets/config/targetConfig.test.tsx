@@ -281,6 +281,20 @@ it('shows a target to who may not edit the care plan, and lets nothing change', 
   expect(screen.queryByRole('button', { name: /^Add (data|comment)/ })).toBeNull();
 });
 
+it('tells that the phase rules of a chain wait until all steps are taught', async () => {
+  vi.spyOn(featureFlagService, 'isEnabled').mockReturnValue(true);
+  const isTold = async (target: string) => {
+    cleanup();
+    const params = { targetId: clinical.id(target), canEditCarePlan: true };
+    renderRoute('TargetConfiguration', params, TargetConfigurationScreen);
+    await press('Configuration tab');
+    await screen.findByRole('switch', { name: 'Automatic phase progression' });
+    return screen.queryByText('Applies once all steps are taught.') !== null;
+  };
+  expect(await isTold('mia-chain')).toBe(true);
+  expect(await isTold('mia-steps')).toBe(false);
+});
+
 it('changes the phase only to one that is in reach', async () => {
   const targetId = clinical.id('mia-mastered');
   renderRoute('QuickChangePhase', { targetId }, QuickChangePhaseScreen, [

@@ -33,12 +33,14 @@ export interface PhaseProgressionSectionProps {
   /** The criteria that the owner has without rules: the first ones take them over. */
   readonly mastery: { readonly score: number | null; readonly count: number | null };
   readonly config: PhaseProgressionConfig;
+  /** A task that is taught step by step. */
+  readonly isChained?: boolean;
   readonly isEditable: boolean;
   readonly onChange: (config: PhaseProgressionConfig) => void;
 }
 
 export function PhaseProgressionSection(props: PhaseProgressionSectionProps) {
-  const { ownerId, mastery, config, isEditable, onChange } = props;
+  const { ownerId, mastery, config, isChained = false, isEditable, onChange } = props;
   const palette = usePalette();
   const [editedId, setEditedId] = useState<string | null>(null);
   const { enabled, phases, rules } = config;
@@ -72,6 +74,11 @@ export function PhaseProgressionSection(props: PhaseProgressionSectionProps) {
           }
         />
       </FormSection>
+      {isChained ? (
+        <Text style={[styles.note, { color: palette.textSecondary }]}>
+          Applies once all steps are taught.
+        </Text>
+      ) : null}
       {problem ? <Text style={[styles.problem, { color: palette.errorTextStrong }]}>{problem}</Text> : null}
       {enabled
         ? phases.map((phase) => (
@@ -170,6 +177,7 @@ function newRule(phase: ProgressionPhase, phases: readonly ProgressionPhase[]): 
 }
 
 const styles = StyleSheet.create({
+  note: { ...typography.footnote, paddingHorizontal: spacing.md, paddingBottom: spacing.sm },
   problem: { ...typography.subhead, paddingHorizontal: spacing.lg, paddingBottom: spacing.sm },
   phase: {
     flexDirection: 'row',

@@ -41,6 +41,7 @@ export function ConfigurationTab({ form }: ConfigurationTabProps) {
   const options = useMeasureOptions(values.interventionTechniqueIds, saved.form.id);
   const section = { values, field, isEditable, onChange: change };
   const { showSteps, showPromptingWorkflow } = fieldVisibilityForMeasureType(values.formOfMeasure);
+  const isChained = showSteps && isTaChained(saved.form.chaining);
   return (
     <>
       <SavingProblem problem={form.problem} />
@@ -67,11 +68,12 @@ export function ConfigurationTab({ form }: ConfigurationTabProps) {
             ownerId={saved.form.id}
             mastery={{ score: values.masteryThreshold, count: values.consecutiveSessions }}
             config={progression}
+            isChained={isChained}
             isEditable={isEditable}
             onChange={(config) => change({ progression: config })}
           />
         ) : null}
-        {progression && isTaPromptingStepRulesEnabled() && isTaChained(saved.form.chaining) ? (
+        {progression && isTaPromptingStepRulesEnabled() && isChained ? (
           <StepRulesSection
             targetId={saved.form.id}
             rules={form.stepRules}
