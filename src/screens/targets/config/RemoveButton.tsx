@@ -7,15 +7,18 @@ import { typography } from '../../../ground/theme/themeTokens';
 interface RemoveButtonProps {
   /** What is removed, in lower case. */
   readonly noun: string;
+  /** They are removed with it. */
+  readonly hasData?: boolean;
   readonly onConfirmed: () => void;
 }
 
 /** Removes what the screen shows, after a question. */
-export function RemoveButton({ noun, onConfirmed }: RemoveButtonProps) {
+export function RemoveButton({ noun, hasData = false, onConfirmed }: RemoveButtonProps) {
   const palette = usePalette();
   const label = `Remove ${noun}`;
+  const removed = hasData ? `${noun} and all data collected for it` : noun;
   const ask = () =>
-    Alert.alert(label, `Are you sure you want to remove this ${noun}?`, [
+    Alert.alert(label, `Are you sure you want to remove this ${removed}?`, [
       { text: 'Cancel', style: 'cancel' },
       { text: 'Remove', style: 'destructive', onPress: onConfirmed },
     ]);

@@ -281,6 +281,17 @@ it('shows a target to who may not edit the care plan, and lets nothing change', 
   expect(screen.queryByRole('button', { name: /^Add (data|comment)/ })).toBeNull();
 });
 
+it.each([
+  ['mia-future', 'Are you sure you want to remove this target?'],
+  ['mia-baseline', 'Are you sure you want to remove this target and all data collected for it?'],
+])('asks before %s is removed, and names the data that go with it', async (target, question) => {
+  const params = { targetId: clinical.id(target), canEditCarePlan: true };
+  renderRoute('TargetConfiguration', params, TargetConfigurationScreen);
+  await press('Configuration tab');
+  await press('Remove target');
+  expect(screens.alerts.last()?.message).toBe(question);
+});
+
 it('tells that the phase rules of a chain wait until all steps are taught', async () => {
   vi.spyOn(featureFlagService, 'isEnabled').mockReturnValue(true);
   const isTold = async (target: string) => {

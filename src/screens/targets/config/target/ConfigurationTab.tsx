@@ -83,7 +83,9 @@ export function ConfigurationTab({ form }: ConfigurationTabProps) {
         ) : null}
         <InstructionsSection {...section} />
         {offersDefaultConfiguration(form) ? <DefaultConfigurationRow form={form} /> : null}
-        {form.canRemove ? <RemoveButton noun="target" onConfirmed={form.remove} /> : null}
+        {form.canRemove ? (
+          <RemoveButton noun="target" hasData={form.hasData} onConfirmed={form.remove} />
+        ) : null}
       </CaretFollowingScrollView>
     </>
   );
