@@ -23,6 +23,9 @@ export const ChartLineSegment = memo(({ x1, y1, x2, y2, color, thickness = 2 }: 
         width: length,
         height: thickness,
         backgroundColor: color,
+        // High contrast of the system's own takes grounds away and leaves edges.
+        borderWidth: thickness / 2,
+        borderColor: color,
         transform: [{ rotate: `${degrees}deg` }],
       }}
     />

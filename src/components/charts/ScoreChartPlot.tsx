@@ -117,7 +117,15 @@ interface DataLineProps {
 }
 
 function DataLine({ line, color, dotSize, dotTestID }: DataLineProps) {
-  const dot = { width: dotSize, height: dotSize, borderRadius: dotSize / 2, backgroundColor: color };
+  const dot = {
+    width: dotSize,
+    height: dotSize,
+    borderRadius: dotSize / 2,
+    backgroundColor: color,
+    // As in ChartLineSegment.
+    borderWidth: dotSize / 2,
+    borderColor: color,
+  };
   return (
     <>
       {line.segments.map(([from, to]) => (

@@ -74,7 +74,9 @@ const styles = StyleSheet.create({
     borderRadius: borderRadius.sm,
     backgroundColor: lightTheme.surface,
     // Drawn outside, so that the canvas keeps the pad's own width.
-    boxShadow: `0px 0px 0px 1px ${lightTheme.border}`,
+    outlineWidth: 1,
+    outlineStyle: 'solid',
+    outlineColor: lightTheme.border,
   },
   canvas: {
     flex: 1,

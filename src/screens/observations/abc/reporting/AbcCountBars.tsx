@@ -152,7 +152,7 @@ function Column({ slice, scale, fill, theme }: ColumnProps) {
         <Text testID="abc-count" style={[styles.count, { color: theme.text }]}>
           {count}
         </Text>
-        <View testID="abc-bar" style={[styles.bar, { height, backgroundColor: fill }]} />
+        <View testID="abc-bar" style={[styles.bar, { height, backgroundColor: fill, borderColor: fill }]} />
       </View>
       <Text numberOfLines={4} style={[styles.option, { color: theme.text }]}>
         {label}
@@ -194,7 +194,8 @@ const styles = StyleSheet.create({
   baseline: { position: 'absolute', left: 0, right: 0, height: 1 },
   barArea: { alignItems: 'center', justifyContent: 'flex-end' },
   count: { ...typography.caption1, lineHeight: COUNT_HEIGHT, fontWeight: '600' },
-  bar: { width: '45%', borderTopLeftRadius: 4, borderTopRightRadius: 4 },
+  // The edge is what high contrast of the system's own leaves of it.
+  bar: { width: '45%', borderWidth: 1, borderTopLeftRadius: 4, borderTopRightRadius: 4 },
   option: {
     ...typography.caption1,
     marginTop: spacing.xs,
