@@ -1,6 +1,6 @@
 // The compact action of desktop toolbars and headers, drawn in the scheme of the toolbar around it.
 import { type StyleProp, StyleSheet, Text, View, type ViewStyle } from 'react-native';
-import { colors, desktopChrome, zeplinColors } from '../../ground/theme/themeTokens';
+import { colors, desktopChrome, whiteTextShade, zeplinColors } from '../../ground/theme/themeTokens';
 import type { ColorScheme } from '../../stores/useAppearanceStore';
 import { Spinner } from '../display/Spinner';
 import { useToolbarScheme } from '../headers/toolbarContext';
@@ -80,7 +80,7 @@ const DESTRUCTIVE_OUTLINE = 'rgba(237,85,100,0.4)';
 
 const styles = StyleSheet.create({
   button: { height: 32, borderRadius: 8, overflow: 'hidden', justifyContent: 'center' },
-  primary: { backgroundColor: zeplinColors.BLUE },
+  primary: { backgroundColor: zeplinColors.BLUE, backgroundImage: whiteTextShade },
   secondary: { backgroundColor: '#FFFFFF', borderWidth: 1, borderColor: OUTLINE },
   ghost: { backgroundColor: 'transparent' },
   destructive: { backgroundColor: '#FFFFFF', borderWidth: 1, borderColor: DESTRUCTIVE_OUTLINE },

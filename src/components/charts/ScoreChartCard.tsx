@@ -98,7 +98,7 @@ export function ScoreChartCard(props: ScoreChartCardProps) {
             masteryPercent={masteryPercent}
             isTaskAnalysis={taskAnalysis !== null}
             series={series}
-            mainColor={isBehindSteps ? palette.textTertiary : palette.statusScheduled}
+            mainColor={isBehindSteps ? palette.textTertiary : palette.chartLabel}
             stepsTaughtByItemId={stepsTaughtByItemId}
             palette={palette}
             selection={selection}

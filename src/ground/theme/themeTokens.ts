@@ -297,6 +297,9 @@ export const channelColors = {
 
 export const unreadCountFill = lightTheme.text;
 
+/** Over a ground that is too light for white text. */
+export const whiteTextShade = 'linear-gradient(rgba(0, 0, 0, 0.2), rgba(0, 0, 0, 0.2))';
+
 export const cardShadow: ViewStyle = {
   shadowColor: lightTheme.text,
   shadowOffset: { width: 0, height: 1 },

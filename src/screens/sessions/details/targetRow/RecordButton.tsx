@@ -2,7 +2,7 @@
 import { StyleSheet, Text, type ViewStyle } from 'react-native';
 import { Touchable } from '../../../../components/buttons/Touchable';
 import { Icon } from '../../../../components/icons/Icon';
-import { borderRadius, typography } from '../../../../ground/theme/themeTokens';
+import { borderRadius, typography, whiteTextShade } from '../../../../ground/theme/themeTokens';
 
 export interface RecordButtonProps {
   readonly label: string;
@@ -18,8 +18,6 @@ export interface RecordButtonProps {
 }
 
 const ON_COLOR = '#FFFFFF';
-/** The status colours are too light for white text. */
-const SHADE = 'linear-gradient(rgba(0, 0, 0, 0.2), rgba(0, 0, 0, 0.2))';
 
 export function RecordButton(props: RecordButtonProps) {
   const { label, icon, sign, color, disabled = false } = props;
@@ -47,7 +45,7 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     justifyContent: 'center',
     borderRadius: borderRadius.sm,
-    backgroundImage: SHADE,
+    backgroundImage: whiteTextShade,
   },
   disabled: { opacity: 0.45 },
   sign: { ...typography.headline, lineHeight: 20, color: ON_COLOR },
