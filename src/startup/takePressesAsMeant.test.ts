@@ -8,6 +8,10 @@ let under: Element | null = null;
 
 beforeAll(() => {
   document.elementFromPoint = () => under;
+  // As page.css lets them run.
+  Element.prototype.getAnimations = function getAnimations() {
+    return this.hasAttribute('data-unseen') ? [{} as Animation] : [];
+  };
   takePressesAsMeant();
 });
 
@@ -21,9 +25,11 @@ beforeEach(() => {
     <div aria-modal="true"><i id="ok"></i></div>
     <p data-records="row" id="row"><button id="yes">Yes</button><button id="no">No</button></p>
     <p data-records="row" id="next"><button id="next-yes">Yes</button></p>
-    <p data-records="page"><button id="step-1">1 Yes</button><button id="step-2">2 Yes</button><button id="page-no">No</button>
+    <p data-records="page" id="page"><button id="step-1">1 Yes</button><button id="step-2">2 Yes</button><button id="page-no">No</button>
       <span id="timer" data-stopwatch="running"><button id="count">Count</button><button id="stop">Stop</button></span>
+      <span data-records="nothing"><button id="delete">Delete</button></span>
       <textarea id="comment"></textarea></p>
+    <p data-records="page" id="opened"><button id="other-page">Other</button></p>
     <textarea id="field"></textarea>`;
   document.body.onclick = ({ target }) => onPress((target as Element).id);
 });
@@ -35,14 +41,18 @@ interface Hand {
   readonly x?: number;
   /** Seconds since the press before. */
   readonly after?: number;
+  /** By so many seconds. */
+  readonly handledLate?: number;
 }
 
 /** Gives what was pressed by it. */
-function press(id: string, { detail = 1, x = 100, after = 1 }: Hand = {}): string[] {
+function press(id: string, { detail = 1, x = 100, after = 1, handledLate = 0 }: Hand = {}): string[] {
   vi.advanceTimersByTime(after * 1000);
   const options = { detail, clientX: x, clientY: 100, bubbles: true, cancelable: true };
   for (const type of ['mousedown', 'click']) {
-    element(id).dispatchEvent(new MouseEvent(type, options));
+    const event = new MouseEvent(type, options);
+    Object.defineProperty(event, 'timeStamp', { value: performance.now() - handledLate * 1000 });
+    element(id).dispatchEvent(event);
   }
   under = element(id);
   const presses = onPress.mock.calls.flat();
@@ -66,6 +76,8 @@ it('drops the second press of a double click where another screen, dialog or but
   expect(press('stop')).toEqual(['stop']);
   element('timer').dataset.stopwatch = 'paused';
   expect(press('stop', { detail: 2, after: 0.2 })).toEqual([]);
+  expect(press('delete')).toEqual(['delete']);
+  expect(press('page-no', { detail: 2, after: 0.2 })).toEqual([]);
   // The keyboard's.
   expect(press('ok', { detail: 0 })).toEqual(['ok']);
 });
@@ -78,8 +90,10 @@ it.each<[what: string, first: string, second: string, after: number, counts: boo
   ['the row in the place of its buttons, at the next trial', 'yes', 'row', 30, false],
   ['the row in the place of its buttons, much later', 'yes', 'row', 90, true],
   ['another target’s button, at the next trial', 'yes', 'next-yes', 30, false],
-  ['what stores something after a button that doesn’t', 'end', 'page-no', 1, false],
+  ['what stores something after a button that doesn’t', 'end', 'page-no', 1, true],
   ['what a target holds that the row has opened', 'row', 'page-no', 1, true],
+  ['a screen that a recording one has opened', 'page-no', 'other-page', 1, true],
+  ['the next row’s answer after a look at the one that goes', 'delete', 'page-no', 1, true],
   ['the next button of a stopwatch', 'count', 'stop', 1, true],
 ])('takes a series at one place as the hand meant it: %s', (_what, first, second, after, counts) => {
   press(first);
@@ -102,13 +116,50 @@ it('goes on dropping until the hand has paused, has moved, or was pressed beside
   expect(press('row', { x: 300 })).toEqual(['row']);
 });
 
-it('starts no stopwatch that has ended by itself a moment ago', async () => {
+it.each([
+  ['row', 'page-no', 'page'],
+  ['page-no', 'other-page', 'opened'],
+])('takes no press of a hand that rests on "%s" until "%s" can have been seen', (first, second, page) => {
+  press(first);
+  element(page).dataset.unseen = '';
+  expect(press(second, { after: 0.1 })).toEqual([]);
+  delete element(page).dataset.unseen;
+  for (let count = 0; count < 3; count += 1) expect(press(second, { after: 0.5 })).toEqual([second]);
+
+  press(first);
+  element(page).dataset.unseen = '';
+  document.dispatchEvent(new MouseEvent('pointermove', { clientX: 130, clientY: 100 }));
+  expect(press(second, { x: 130 })).toEqual([second]);
+});
+
+it('starts no stopwatch that has ended by itself a moment ago, and none for who goes on counting', () => {
+  const timer = element('timer');
   press('count');
-  await vi.advanceTimersByTimeAsync(500);
-  element('timer').dataset.stopwatch = 'idle';
-  await vi.advanceTimersByTimeAsync(0);
-  for (let count = 0; count < 4; count += 1) expect(press('count')).toEqual([]);
-  expect(press('count', { after: 2.5 })).toEqual(['count']);
+  timer.dataset.stopwatch = 'over';
+  timer.dataset.unseen = '';
+  expect(press('stop', { x: 300, after: 0.2 })).toEqual([]);
+  delete timer.dataset.unseen;
+  for (let count = 0; count < 4; count += 1) expect(press('stop')).toEqual([]);
+  expect(press('stop', { x: 300 })).toEqual(['stop']);
+});
+
+it('lets a mouse go on sooner than a finger, which rests less exactly', () => {
+  const moveTo = (clientX: number, pointerType: string) =>
+    document.dispatchEvent(
+      Object.assign(new MouseEvent('pointermove', { clientX, clientY: 100 }), { pointerType }),
+    );
+  press('yes');
+  under = element('no');
+  moveTo(112, 'touch');
+  expect(press('no', { x: 112 })).toEqual([]);
+  moveTo(112, 'mouse');
+  expect(press('no', { x: 112 })).toEqual(['no']);
+});
+
+it('judges a press by the time at which the hand made it', () => {
+  press('yes');
+  under = element('no');
+  expect(press('no', { after: 5, handledLate: 4 })).toEqual([]);
 });
 
 it('presses what the hand pressed when the end of the typing moves the page', () => {

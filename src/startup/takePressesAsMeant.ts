@@ -2,24 +2,24 @@
 // buttons are exchanged, rows move, screens change. Here every press of mouse and finger is taken as the hand meant it.
 //
 // - A double click opens something. Its second press does nothing to what has come up by the first.
-// - A series of presses at one place belongs to the button with which it began. Where presses store something, any other
-//   button there takes none of them until the finger has moved or paused: less may be stored than was pressed, but never
-//   another answer, or another target's.
+// - A series of presses that records belongs to the button with which it began. Any other button there takes none of them
+//   until the hand has moved or paused: less may be stored than was pressed, but never another answer, or another target's.
+// - Other presses open or close something. The next one counts as soon as people can have seen what it hits.
 // - A stopwatch that has ended by itself isn't started by somebody who went on counting, or was about to stop it.
 // - A press counts also when it ends the typing in a field, and the page moves under it for that.
 // - Who records in the middle of a comment types on: the focus stays, or each space would press the button again.
 //
-// A target that has just opened takes presses once it has been seen (see page.css). The keyboard presses what has the focus.
+// What nobody can have seen yet, the page's own animations tell (see page.css). The keyboard presses what has the focus.
 
 import { isSamePlace, PAUSE_MS } from '../components/page/restingHand';
 
-/** What comes and goes as a whole: a screen, a dialog, the buttons of a stopwatch or of a step. */
-const LAYER = '[data-scene], [aria-modal="true"], [data-stopwatch], [data-step]';
+/** What comes and goes as a whole: a screen, a dialog, a row, the buttons of a stopwatch or of a step. */
+const LAYER = '[data-scene], [aria-modal="true"], [data-records], [data-stopwatch], [data-step]';
 /** Two quick presses on "Back" are meant: they go back twice. */
 const BACK_BUTTON = '[data-goes-back]';
-/** Where presses store something: a "row" of the list of targets, or a "page". */
+/** Where presses store something; the value is what it is (see restingHand.ts). */
 const RECORDING = '[data-records]';
-/** Its buttons follow on each other; the value is its state. */
+/** Its buttons follow on each other, unless it has ended by itself: then it is "over". The value is its state. */
 const STOPWATCH = '[data-stopwatch]';
 const CONTROL = 'button, [role="button"], [role="checkbox"], [role="radio"], [role="switch"], [role="tab"]';
 
@@ -27,6 +27,8 @@ const CONTROL = 'button, [role="button"], [role="checkbox"], [role="radio"], [ro
 const TRIAL_PAUSE_MS = 60_000;
 /** More is a drag. */
 const STILL_PX = 4;
+/** A mouse rests more exactly than a finger. */
+const MOUSE_REST_PX = 10;
 
 interface Press {
   readonly clientX: number;
@@ -43,14 +45,13 @@ interface Press {
 
 /** Called once as the interface starts. */
 export function takePressesAsMeant(): void {
-  const stopwatches = followStopwatches();
   /** The latest press of the series at the place where the hand is; its button is the one with which the series began. */
   let series: Press | null = null;
   /** Begun while a text was being typed. */
   let endsTyping: Press | null = null;
 
   const isStray = (press: Press, detail: number): boolean => {
-    if (stopwatches.hasEndedUnseen(press)) return true;
+    if (isUnseen(press.stopwatch)) return true;
     if (!series || !isSamePlace(series, press)) return false;
     // Only the second: who goes on pressing, as when counting quickly, means what is there now.
     if (detail === 2 && !isSameLayer(series, press)) return !press.control?.closest(BACK_BUTTON);
@@ -80,15 +81,15 @@ export function takePressesAsMeant(): void {
       series = endsTyping;
     } else if (isStray(press, event.detail)) {
       drop(event);
-      stopwatches.hold(press);
-      if (series) series = { ...series, at: press.at };
+      if (series && isSamePlace(series, press)) series = { ...series, at: press.at };
     } else {
       series = press;
     }
   });
   // Who moves the pointer away, scrolls or uses the keyboard looks at the screen.
   listen('pointermove', (event) => {
-    if (series && !isSamePlace(series, event)) series = null;
+    const restPx = event.pointerType === 'mouse' ? MOUSE_REST_PX : undefined;
+    if (series && !isSamePlace(series, event, restPx)) series = null;
   });
   for (const type of ['wheel', 'keydown', 'pointercancel'] as const) {
     listen(type, () => {
@@ -101,10 +102,10 @@ export function takePressesAsMeant(): void {
 function isExchanged(series: Press, press: Press): boolean {
   const { recording } = press;
   if (!recording || isSameButton(series, press)) return false;
-  // One opens a target to record.
-  if (isInRow(series) && !isInRow(press)) return false;
   const isSameArea = series.recording === recording;
-  if (isSameArea && series.stopwatch && press.stopwatch) return false;
+  const hasRecorded = series.control && series.recording && (isSameArea || isInRow(press));
+  if (!hasRecorded) return isUnseen(recording);
+  if (isSameArea && series.stopwatch && press.stopwatch && press.stopwatchState !== 'over') return false;
   // Pressed beside it.
   if (isSameButton(series, readPoint(series))) return false;
   const isInsteadOfButton = isInRow(series) && !(isSameArea && press.control);
@@ -119,32 +120,14 @@ const isSameButton = (first: Press, second: Press): boolean =>
 const isSameLayer = (first: Press, second: Press): boolean =>
   first.layer === second.layer && first.stopwatchState === second.stopwatchState;
 
-/** Tells buttons that a press has exchanged from those of a stopwatch that has ended by itself. */
-function followStopwatches() {
-  const endedAt = new WeakMap<Element, number>();
-  new MutationObserver((changes) => {
-    // A press exchanges them while its event is handled.
-    if (window.event?.type === 'click') return;
-    for (const { target } of changes) endedAt.set(target as Element, performance.now());
-  }).observe(document, { subtree: true, attributeFilter: ['data-stopwatch'] });
-  return {
-    hasEndedUnseen({ stopwatch, stopwatchState, at }: Press): boolean {
-      const ended = stopwatch && stopwatchState === 'idle' ? endedAt.get(stopwatch) : undefined;
-      return ended !== undefined && at - ended < PAUSE_MS;
-    },
-    /** Who goes on pressing still hasn't seen it. */
-    hold({ stopwatch, at }: Press): void {
-      if (stopwatch && endedAt.has(stopwatch)) endedAt.set(stopwatch, at);
-    },
-  };
-}
+const isUnseen = (element: Element | null): boolean => !!element?.getAnimations().length;
 
-const readPress = ({ target, clientX, clientY }: MouseEvent): Press => read(target, clientX, clientY);
+const readPoint = ({ clientX, clientY, at }: Press): Press =>
+  readPress({ target: document.elementFromPoint(clientX, clientY), clientX, clientY, timeStamp: at });
 
-const readPoint = ({ clientX, clientY }: Press): Press =>
-  read(document.elementFromPoint(clientX, clientY), clientX, clientY);
+type PressEvent = Pick<MouseEvent, 'target' | 'clientX' | 'clientY' | 'timeStamp'>;
 
-function read(target: EventTarget | null, clientX: number, clientY: number): Press {
+function readPress({ target, clientX, clientY, timeStamp }: PressEvent): Press {
   const closest = (selector: string) =>
     target instanceof Element ? target.closest<HTMLElement>(selector) : null;
   const control = closest(CONTROL);
@@ -152,7 +135,8 @@ function read(target: EventTarget | null, clientX: number, clientY: number): Pre
   return {
     clientX,
     clientY,
-    at: performance.now(),
+    // Of the press, not of its handling: on a busy page they differ by seconds.
+    at: timeStamp,
     layer: closest(LAYER),
     stopwatch,
     stopwatchState: stopwatch?.dataset.stopwatch,

@@ -1,13 +1,21 @@
 // Who records looks at the learner and presses on where the finger rests. Less may be stored than was pressed, never
 // something else: no other answer, no other target, no timer that nobody started.
 import { setTimeout as sleep } from 'node:timers/promises';
-import type { Locator, Page } from 'playwright-core';
+import type { Locator } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { startPracticeServer } from '../../practice-server/startPracticeServer';
 import { leaveFor, signInWithPin } from '../support/practiceUser';
 import { type DesktopApp, launchDesktopApp } from '../support/window/desktopApp';
 import { Hand } from '../support/window/hand';
 import { PUBLIC_PORT } from '../support/window/journey';
+import {
+  backToList,
+  named,
+  openTarget,
+  openTargetScreen,
+  recordedSince,
+  targetList,
+} from '../support/window/recordingScreens';
 
 const server = await startPracticeServer({ port: 0, publicUrl: `https://localhost:${PUBLIC_PORT}` });
 const { control, ids } = server;
@@ -75,33 +83,8 @@ async function openSession(
   await page.getByRole('button', { name: 'Start Session' }).click();
   // A target may have come up there.
   await page.mouse.move(0, 0);
-  await list(page).waitFor();
+  await targetList(page).waitFor();
   return { name, hand, sessionId: ids[session] ?? '' };
-}
-
-const list = (page: Page) => page.getByTestId('observations-scroll').filter({ visible: true });
-const openTargetScreen = (page: Page) =>
-  page.getByTestId('data-collection-observation-scroll').filter({ visible: true });
-const named = (within: Page | Locator, name: string | RegExp) =>
-  within.getByRole('button', { name, exact: true }).filter({ visible: true });
-
-async function openTarget({ hand: { page } }: Device, target: string): Promise<void> {
-  await backToList(page);
-  // Behaviors have one name with all their objectives.
-  await named(list(page), /^/).filter({ hasText: target }).first().click();
-  await openTargetScreen(page).waitFor();
-}
-
-async function backToList(page: Page): Promise<void> {
-  if (await openTargetScreen(page).isVisible()) {
-    const close = named(page, /^(Go back|Close)$/).last();
-    await close.click();
-    // Asked while the steps of a trial are half answered.
-    const leave = named(page, 'Exit Target');
-    await leave.or(list(page)).first().waitFor();
-    if (await leave.isVisible()) await leave.click();
-  }
-  await list(page).waitFor();
 }
 
 /** At this part of the window's height, as far as the list can be scrolled. */
@@ -112,53 +95,15 @@ async function scrollTo(control: Locator, part: number): Promise<void> {
   }, part);
 }
 
-const nameOfId = new Map(Object.entries(ids).map(([name, id]) => [id, name]));
-const rows = (table: string) => control.rows('north', table).filter(({ deleted }) => !deleted);
-
-/** What the server has of a session since then, as "Names colors: DTT-Yes". */
-function storedSince({ sessionId }: Device, start: number): string[] {
-  const targets = new Map(rows('msemr_goal').map(({ id, msemr_name }) => [id, msemr_name]));
-  const observations = new Map(
-    rows('msemr_observation')
-      .filter(({ kvt_encounterservice_id }) => kvt_encounterservice_id === sessionId)
-      .map(({ id, kvt_target_id }) => [id, targets.get(kvt_target_id)]),
-  );
-  const entries = rows('msemr_observationcomponent').filter(({ msemr_observation_id }) =>
-    observations.has(msemr_observation_id),
-  );
-  const targetOf = new Map(
-    entries.map(({ id, msemr_observation_id }) => [id, observations.get(msemr_observation_id)]),
-  );
-  const steps = rows('kvt_goaltargetobservation').filter(({ kvt_observationcomponent_id }) =>
-    targetOf.has(kvt_observationcomponent_id),
-  );
-  const isNew = (time: unknown, from = start) => Date.parse(String(time)) >= from;
-  const withSteps = new Set(steps.map(({ kvt_observationcomponent_id }) => kvt_observationcomponent_id));
-  return [
-    ...entries
-      .filter(({ id, msemr_valuedatetime }) => !withSteps.has(id) && isNew(msemr_valuedatetime))
-      .map((entry) => {
-        const answer = nameOfId.get(
-          String(entry.msemr_obscomponentcode_id ?? entry.kvt_componentresponse_id),
-        );
-        return `${targetOf.get(entry.id)}: ${answer ?? 'entry'}`;
-      }),
-    ...steps
-      .filter(({ kvt_datetime }) => isNew(kvt_datetime, start - 1_000))
-      .map(
-        (step) =>
-          `${targetOf.get(step.kvt_observationcomponent_id)}: ${nameOfId.get(String(step.kvt_valuecodeableconcept_id))}`,
-      ),
-  ];
-}
+const storedSince = ({ sessionId }: Device, start: number) => recordedSince(server, sessionId, start);
 
 /** Stops the timers that run and gives their targets. */
 async function stopTimers({ hand: { page } }: Device): Promise<string[]> {
   await backToList(page);
   await sleep(500);
-  const timers = named(list(page), /^Stop timer for /);
+  const timers = named(targetList(page), /^Stop timer for /);
   const names = await timers.evaluateAll((elements) => elements.map(({ ariaLabel }) => String(ariaLabel)));
-  for (const name of names) await named(list(page), name).first().click();
+  for (const name of names) await named(targetList(page), name).first().click();
   return names.map((name) => name.replace('Stop timer for ', ''));
 }
 
@@ -192,7 +137,7 @@ async function pressOnAndOn({ find, part, atMost = 12, meanwhile, ...series }: S
 
 /** With a mouse a row shows its buttons once the target has data. */
 async function begin(device: Device, target: string, ...names: string[]): Promise<void> {
-  await openTarget(device, target);
+  await openTarget(device.hand.page, target);
   for (const name of names) await named(openTargetScreen(device.hand.page), name).click();
   await backToList(device.hand.page);
 }
@@ -207,7 +152,7 @@ test.each([
 ])('in the list, "%s": %s at %f of the height', async (target, answer, part, stored) => {
   const found = await pressOnAndOn({
     find: async (device) => {
-      const answerButton = named(list(device.hand.page), `${answer} for ${target}`);
+      const answerButton = named(targetList(device.hand.page), `${answer} for ${target}`);
       await begin(device, target, stored === 'entry' ? answer : 'Record correct trial');
       await scrollTo(answerButton, part);
       return answerButton;
@@ -229,7 +174,7 @@ test.each([
     atMost,
     find: async (device) => {
       const screen = openTargetScreen(device.hand.page);
-      await openTarget(device, target);
+      await openTarget(device.hand.page, target);
       if (atMost === 1) await named(screen, 'Start observation period').click();
       return named(screen, name);
     },
@@ -242,7 +187,7 @@ test('a stopwatch that is started and stopped at one place times its target alon
   const found = await pressOnAndOn({
     atMost: 0,
     find: async (device) => {
-      await openTarget(device, target);
+      await openTarget(device.hand.page, target);
       return named(openTargetScreen(device.hand.page), 'Start timer');
     },
   });
@@ -256,7 +201,7 @@ test.each([
 ])('%s "Stop" starts no period when the one before has just ended by itself', async (place, stop, start) => {
   const timers = devices.map(async (device) => {
     const { hand } = device;
-    await openTarget(device, 'Asks questions');
+    await openTarget(device.hand.page, 'Asks questions');
     await named(hand.page, 'Start observation period').click();
     if (place === 'in the list') await backToList(hand.page);
     const finger = await hand.find(named(hand.page, stop));
@@ -274,7 +219,7 @@ test('"Undo" takes back, and records nothing', async () => {
     find: async (device) => {
       const screen = openTargetScreen(device.hand.page);
       const undo = named(screen, /^Undo Last /);
-      await openTarget(device, 'Greets others');
+      await openTarget(device.hand.page, 'Greets others');
       for (let count = 0; count < 9; count += 1) await named(screen, 'Add count').click();
       // To its end: with every entry less the page gets shorter.
       await screen.evaluate((element) => {
@@ -291,7 +236,7 @@ test('counts in the list go to their target while a sync brings another one abov
     find: async (device) => {
       await begin(device, 'Asks questions', 'Start observation period', 'Stop and record');
       await begin(device, 'Greets others', 'Add count');
-      return named(list(device.hand.page), 'Add count for Greets others');
+      return named(targetList(device.hand.page), 'Add count for Greets others');
     },
     meanwhile: async ({ hand }) => {
       control.changeRow('north', 'msemr_goal', ids['mia-prompted'] ?? '', { msemr_name: 'All animals' });
@@ -311,8 +256,8 @@ test.each([
     find: async (device) => {
       const { hand } = device;
       if (action === 'Undo') await begin(device, target, 'Add count');
-      await hand.swipeLeft(named(list(hand.page), target));
-      return list(hand.page).getByRole('button', { name: action, description: target });
+      await hand.swipeLeft(named(targetList(hand.page), target));
+      return targetList(hand.page).getByRole('button', { name: action, description: target });
     },
   });
   expect(found).toEqual([['touch']]);
@@ -324,7 +269,7 @@ test.each([
 ])('who records on "%s" in the middle of a comment types on', async (target, name) => {
   const found = devices.map(async (device) => {
     const { page } = device.hand;
-    await openTarget(device, target);
+    await openTarget(device.hand.page, target);
     const comment = page.getByRole('textbox', { name: 'Target comment' }).filter({ visible: true });
     const start = Date.now();
     await comment.click();
@@ -338,12 +283,16 @@ test.each([
   expect(await Promise.all(found)).toEqual(devices.map(() => ['Needed help with the last one', 1]));
 });
 
-test('who presses "End Session" on and on confirms no behavior scores', async () => {
+test('who presses "End Session" twice confirms no behavior scores', async () => {
   const found = devices.map(async ({ name, hand }) => {
     await backToList(hand.page);
     // A narrow window has the button there.
     await hand.page.getByRole('tab', { name: 'General' }).filter({ visible: true }).last().click();
-    await hand.pressOnAndOn(named(hand.page, 'End Session').last());
+    const place = await hand.find(named(hand.page, 'End Session').last());
+    await hand.press(place);
+    await sleep(1_000);
+    await hand.press(place);
+    await sleep(1_000);
     return [name, await hand.page.getByText('Behavior Scores').filter({ visible: true }).first().isVisible()];
   });
   expect(await Promise.all(found)).toEqual(DEVICES.map(({ name }) => [name, true]));

@@ -13,6 +13,12 @@ interface Point {
 export const isSamePlace = (first: Point, second: Point, distance = SAME_PLACE_PX): boolean =>
   Math.hypot(first.clientX - second.clientX, first.clientY - second.clientY) <= distance;
 
-/** For what holds buttons that store clinical data: a row in a list of targets, and all that records on a screen. */
+/**
+ * For what holds buttons that store clinical data: a row in a list of targets, all that records on a screen, and a screen
+ * that has to be read first.
+ */
 export const RECORDING_ROW = { records: 'row' };
 export const RECORDING_PAGE = { records: 'page' };
+export const RECORDING_QUESTION = { records: 'question' };
+/** For a button among them whose next press follows a look at the screen. */
+export const RECORDS_NOTHING = { records: 'nothing' };

@@ -25,7 +25,7 @@ export function EntryCard({ isCovered = false, headroom = 0, children }: EntryCa
 
 interface ButtonRowProps {
   /** Of the stopwatch whose buttons these are (see takePressesAsMeant). */
-  readonly stopwatch?: 'idle' | 'running' | 'paused';
+  readonly stopwatch?: 'idle' | 'running' | 'paused' | 'over';
   readonly children: ReactNode;
 }
 

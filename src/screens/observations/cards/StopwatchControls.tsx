@@ -18,11 +18,11 @@ interface StopwatchControlsProps {
 
 export function StopwatchControls(props: StopwatchControlsProps) {
   const { isLive, canStart = isLive, onCount } = props;
-  const { isRunning, isPaused, start, stop } = useTargetStopwatch();
+  const { isRunning, isPaused, isPeriodOver, start, stop } = useTargetStopwatch();
   const color = accentColor(props.target, usePalette());
   if (!isRunning && !isPaused) {
     return (
-      <ButtonRow stopwatch="idle">
+      <ButtonRow stopwatch={isPeriodOver ? 'over' : 'idle'}>
         <EntryButton
           label="Start"
           accessibilityLabel={props.startLabel}

@@ -1,9 +1,10 @@
 // An edited row that can be deleted: by a swipe, or through the red minus of its content.
 import { type ReactNode, useCallback, useRef } from 'react';
-import { StyleSheet, Text } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
 import { Touchable } from '../../../components/buttons/Touchable';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { SwipeableRow, type SwipeableRowHandle } from '../../../components/lists/SwipeableRow';
+import { RECORDS_NOTHING } from '../../../components/page/restingHand';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
 import { useRowGroup } from './EditRowGroup';
 
@@ -30,18 +31,20 @@ export function RemovableRow({ id, name, onDelete, children }: RemovableRowProps
       onWillOpen={() => group.collapse(id)}
       onOpen={() => group.opened(row.current)}
       renderRightActions={() => (
-        <Touchable
-          accessibilityRole="button"
-          accessibilityLabel="Delete"
-          accessibilityHint={name}
-          onPress={() => {
-            row.current?.close();
-            onDelete();
-          }}
-          style={[styles.action, { backgroundColor }]}
-        >
-          <Text style={[styles.label, { color }]}>Delete</Text>
-        </Touchable>
+        <View dataSet={RECORDS_NOTHING} style={styles.actions}>
+          <Touchable
+            accessibilityRole="button"
+            accessibilityLabel="Delete"
+            accessibilityHint={name}
+            onPress={() => {
+              row.current?.close();
+              onDelete();
+            }}
+            style={[styles.action, { backgroundColor }]}
+          >
+            <Text style={[styles.label, { color }]}>Delete</Text>
+          </Touchable>
+        </View>
       )}
     >
       {children(askDelete)}
@@ -50,6 +53,7 @@ export function RemovableRow({ id, name, onDelete, children }: RemovableRowProps
 }
 
 const styles = StyleSheet.create({
+  actions: { flexDirection: 'row' },
   action: { justifyContent: 'center', paddingHorizontal: spacing.lg },
   label: { ...typography.headline, fontWeight: '700' },
 });

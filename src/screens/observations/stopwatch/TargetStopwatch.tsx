@@ -1,6 +1,6 @@
 // The stopwatch of the open target, for the cards that time it. It lives above the tabs, so that an observation period
 // ends in time whatever is being read; and its ticks redraw only what shows the time.
-import { createContext, type ReactNode, useContext, useLayoutEffect } from 'react';
+import { createContext, type ReactNode, useContext, useLayoutEffect, useState } from 'react';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { hasWholeSecond, isAtLeastOneSecond, meetsMinimumSeconds } from '../../../shared/time/durations';
 import { stopwatchCountKey, stopwatchKey } from '../../../shared/time/stopwatchFormat';
@@ -11,6 +11,8 @@ import { usePeriodCount } from './usePeriodCount';
 
 export interface TargetStopwatch extends DataCollectionStopwatch {
   readonly isPaused: boolean;
+  /** The last observation period has ended by itself. */
+  readonly isPeriodOver: boolean;
   readonly stopAndRecord: () => void;
   /** Events of the observation period. */
   readonly periodCount: number;
@@ -67,11 +69,14 @@ export function TargetStopwatchProvider({ view, targetId, children }: TargetStop
 
   const isTimedInPeriods = target?.formOfMeasureDetail === 'rate_observation_period';
   const periodSeconds = (isTimedInPeriods && target.observationPeriodSeconds) || 0;
-  const isPeriodOver = isRunning && periodSeconds > 0 && meetsMinimumSeconds(elapsedMs, periodSeconds);
-  const isEndDue = view.isLiveMode && isPeriodOver && hasWholeCount;
-  // Nothing was counted after the end, however late it is noticed.
-  const endPeriod = useEventCallback(() => recordPeriod(periodSeconds * 1000));
-  // At once, and not while the next press is handled: that would seem to have ended it (see takePressesAsMeant).
+  const isTimeUp = isRunning && periodSeconds > 0 && meetsMinimumSeconds(elapsedMs, periodSeconds);
+  const isEndDue = view.isLiveMode && isTimeUp && hasWholeCount;
+  const [isPeriodOver, setPeriodOver] = useState(false);
+  const endPeriod = useEventCallback(() => {
+    setPeriodOver(true);
+    // Nothing was counted after the end, however late it is noticed.
+    recordPeriod(periodSeconds * 1000);
+  });
   useLayoutEffect(() => {
     if (isEndDue) endPeriod();
   }, [isEndDue, endPeriod]);
@@ -79,10 +84,12 @@ export function TargetStopwatchProvider({ view, targetId, children }: TargetStop
   const value: TargetStopwatch = {
     ...stopwatch,
     isPaused: !isRunning && elapsedMs > 0,
+    isPeriodOver,
     stopAndRecord,
     periodCount,
     countEvent: add,
     startPeriod: () => {
+      setPeriodOver(false);
       clear();
       stopwatch.reset();
       stopwatch.start();

@@ -11,7 +11,7 @@ import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { useFooterGrowth } from '../../../components/hooks/useFooterGrowth';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { useReadableColumnStyle } from '../../../components/page/layoutHooks';
-import { RECORDING_PAGE } from '../../../components/page/restingHand';
+import { RECORDING_QUESTION } from '../../../components/page/restingHand';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
 import type { SessionsParams } from '../../../routes/routes';
 import type { SessionStepNavigation } from '../returnToSession';
@@ -31,7 +31,7 @@ export function ConfirmZeroBehaviorsScreen() {
   const toggle = useCallback((id: string) => setOpenId((open) => (open === id ? null : id)), []);
   const change = useEventCallback(setValue);
   return (
-    <View dataSet={RECORDING_PAGE} style={[styles.screen, { backgroundColor: palette.background }]}>
+    <View dataSet={RECORDING_QUESTION} style={[styles.screen, { backgroundColor: palette.background }]}>
       <ScreenHeader
         flat
         title="Behavior Scores"

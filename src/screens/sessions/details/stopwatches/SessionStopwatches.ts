@@ -91,7 +91,7 @@ export class SessionStopwatches {
     if (!hasWholeSecond(elapsed)) {
       this.forget(id);
     } else if (useDataCollectionStore.getState().addInlineDurationObservation(id, elapsed)) {
-      this.complete(id, elapsed, totalTrials + 1);
+      this.complete(id, elapsed, { trialsAtCompletion: totalTrials + 1 });
     } else {
       this.hold(id, elapsed, stopwatch?.targetName);
     }
@@ -111,18 +111,19 @@ export class SessionStopwatches {
     this.changed();
   }
 
-  stopPeriod({ id }: TimedTarget, longestMs = Number.POSITIVE_INFINITY): void {
+  /** With a longest time when the period ends by itself. */
+  stopPeriod({ id }: TimedTarget, longestMs?: number): void {
     const stopwatch = this.timers.get(id);
     if (!isStopwatchActive(stopwatch)) return;
     log.info('Stopping rate-OP timer', this.contextOf(id));
-    const elapsed = Math.min(elapsedMs(stopwatch), longestMs);
+    const elapsed = Math.min(elapsedMs(stopwatch), longestMs ?? Number.POSITIVE_INFINITY);
     const { addInlineRateOpObservation } = useDataCollectionStore.getState();
     if (isAtLeastOneSecond(elapsed) && !addInlineRateOpObservation(id, this.countOf(id), elapsed)) {
       this.hold(id, elapsed, stopwatch?.targetName);
       return;
     }
     this.clearCount(id);
-    this.complete(id, 0);
+    this.complete(id, 0, { isPeriodOver: longestMs !== undefined });
   }
 
   /** To be called ten times a second. Ends the periods of the given targets that are over. */
@@ -216,8 +217,12 @@ export class SessionStopwatches {
     this.store(targetId, 'paused', accumulatedMs, targetName);
   }
 
-  private complete(targetId: string, accumulatedMs: number, trialsAtCompletion?: number): void {
-    this.timers.set(targetId, { status: 'completed', accumulatedMs, trialsAtCompletion });
+  private complete(
+    targetId: string,
+    accumulatedMs: number,
+    how?: Pick<Stopwatch, 'trialsAtCompletion' | 'isPeriodOver'>,
+  ): void {
+    this.timers.set(targetId, { status: 'completed', accumulatedMs, ...how });
     this.removeStored(targetId);
     this.changed();
   }

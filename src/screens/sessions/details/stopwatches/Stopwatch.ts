@@ -10,6 +10,8 @@ export interface Stopwatch {
   readonly targetName?: string;
   /** How many recordings the target had once the stopped time was recorded. */
   readonly trialsAtCompletion?: number;
+  /** Its observation period has ended by itself. */
+  readonly isPeriodOver?: boolean;
 }
 
 export type OptionalStopwatch = Stopwatch | null | undefined;

@@ -45,7 +45,8 @@ export function SessionTargetControls(props: SessionTargetControlsProps) {
   if (isUntouchedBehavior(props)) return null;
   const Controls = CONTROLS[measureOf(props.target).entry];
   const { durationTimer } = props;
-  const stopwatch = isStopwatchActive(durationTimer) ? durationTimer?.status : 'idle';
+  const resting = durationTimer?.isPeriodOver ? 'over' : 'idle';
+  const stopwatch = isStopwatchActive(durationTimer) ? durationTimer?.status : resting;
   return (
     // A press exchanges the buttons of a stopwatch for others (see takePressesAsMeant).
     <View dataSet={isTimed(props.target) ? { stopwatch } : undefined} style={styles.controls}>
