@@ -23,6 +23,7 @@ const OF_SESSION = 'SELECT o.id FROM msemr_observation o WHERE o.kvt_encounterse
 const HAS_COMPLETED = `EXISTS (${COMPONENTS} AND ${hasComponentStatusSql('c', ['Completed'])})`;
 const HAS_STARTED = `EXISTS (${COMPONENTS} AND COALESCE(NOT ${hasComponentStatusSql('c', ['Incomplete'])}, 1))`;
 const HAS_VALUE = `(o.msemr_valuetypequantityvalue IS NOT NULL OR ${HAS_STARTED})`;
+const HAS_TEXT = `(COALESCE(o.msemr_comment, '') <> '' OR ${holdsNoteSqlTest('o.kvtemr_valuetext')})`;
 const HAS_DATA = `EXISTS (${COMPONENTS}
   AND (COALESCE(c.statuscode, '') = '' OR ${hasComponentStatusSql('c', ['Completed', 'InProgress', 'Active'])}))`;
 
@@ -68,10 +69,17 @@ export function encounterServiceHasData(sessionId: string): Promise<boolean> {
 
 /** Data of any kind, a comment or a note: what tells that the session has taken place. */
 export const isSessionRecorded = (sessionId: string): Promise<boolean> =>
-  hasObservation(
-    sessionId,
-    `(${HAS_VALUE} OR COALESCE(o.msemr_comment, '') <> '' OR ${holdsNoteSqlTest('o.kvtemr_valuetext')})`,
+  hasObservation(sessionId, `(${HAS_VALUE} OR ${HAS_TEXT})`);
+
+/** The ids of the statements that nothing happened; none for a session that holds anything else. */
+export async function readLoneZeros(sessionId: string): Promise<string[]> {
+  const recorded = await databaseService.executeSql<{ id: string; isZero: unknown }>(
+    `SELECT o.id, o.msemr_valuetypequantityvalue = 0 AND NOT EXISTS (${COMPONENTS}) AND NOT ${HAS_TEXT} AS isZero
+     FROM msemr_observation o WHERE o.kvt_encounterservice_id = ? AND (${HAS_VALUE} OR ${HAS_TEXT})`,
+    [sessionId],
   );
+  return recorded.every(({ isZero }) => isZero) ? recorded.map(({ id }) => id) : [];
+}
 
 /** Every session gets an entry. The two flags are read for the sessions to check, else for all. */
 export async function getObservationDataForEncounters(

@@ -11,7 +11,7 @@ import { isTrueLike } from '../../shared/text/lenientBoolean';
 import { sqlCaseMap } from '../../shared/text/sqlText';
 import { toIsoUtc } from '../../shared/time/dates';
 import { locationDescriptionSql } from '../learners/locations';
-import { changeAndSend, updateFields } from '../queuedWrites';
+import { changeAndSend, type QueuedWriter, updateFields } from '../queuedWrites';
 import { signedInUserId } from '../signedInUser';
 
 export interface EncounterAssignment {
@@ -197,11 +197,14 @@ export type SessionFields = FieldsOf<'kvt_encounterassignment'>;
  */
 export function rewriteSession<Decision extends { readonly fields: SessionFields }>(
   sessionId: string,
-  decide: (session: EncounterAssignment | null) => Decision | null | Promise<Decision | null>,
+  decide: (
+    session: EncounterAssignment | null,
+    tx: QueuedWriter,
+  ) => Decision | null | Promise<Decision | null>,
   write = changeAndSend,
 ): Promise<Decision | null> {
   return write(async (tx) => {
-    const decision = await decide(await getAssignmentById(sessionId));
+    const decision = await decide(await getAssignmentById(sessionId), tx);
     if (decision) await updateFields(tx, SESSIONS, sessionId, decision.fields);
     return decision;
   });

@@ -15,6 +15,7 @@ import * as environmentVariables from '../../queries/environmentVariables';
 import * as evvSessions from '../../queries/sessions/evvSessions';
 import * as sessionDataState from '../../queries/sessions/sessionDataState';
 import * as sessions from '../../queries/sessions/sessions';
+import { awaitDataCollectionWrites } from '../../services/observations/persistence/dataCollectionWrites';
 import { EndObservationsService } from '../../services/sessions/ending/EndObservationsService';
 import {
   type DevicePosition,
@@ -591,6 +592,31 @@ it.each([
     actualPeriodStart: started && fromNoon(started),
   });
   expect(shown()?.startDate).toBe(addMinutes(noon, period.periodStart).toISOString());
+});
+
+it.each([
+  ['goes, as it would be taken for its data', 20, false, 'Canceled', 0, 'scheduled'],
+  ['stays beside what was recorded', 20, true, 'Canceled', 2, 'incomplete'],
+  ['stays once the time for the session is over', 70, false, 'Canceled', 1, 'incomplete'],
+  ['stays when a sync has just brought its submit', 20, false, 'Submitted', 1, 'submitted'],
+])('the zero of a session that was ended by mistake and is brought back %s', async (...row) => {
+  const [, minutes, hasComment, statuscode, count, status] = row;
+  await store().startSession(sessionId());
+  const record = (id: string, fields: Record<string, string | number>) =>
+    clinical.put('msemr_observation', { id, kvt_encounterservice_id: sessionId(), ...fields });
+  await record('zero', { msemr_valuetypequantityvalue: 0 });
+  if (hasComment) await record('comment', { msemr_comment: 'Tired' });
+  await change({ statuscode: 'Incomplete', kvt_validationstatus: 'Passed' });
+  setClock(minutes);
+  store().cancelSession(sessionId(), 'Holiday');
+  await store().loadSessions();
+  await whileSyncBrings({ statuscode }, () => store().rescheduleSession(sessionId()));
+  // The list of targets waits as long.
+  await awaitDataCollectionWrites();
+  const kept = 'SELECT id FROM msemr_observation WHERE kvt_encounterservice_id = ?';
+  expect(await clinical.rows(kept, sessionId())).toHaveLength(count);
+  await store().loadSessions();
+  expect(shown()?.status).toBe(status);
 });
 
 it('a session that is brought back takes place when a sync says so at the same moment', async () => {

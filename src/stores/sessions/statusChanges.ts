@@ -5,12 +5,15 @@ import { sessionLeftHereKey } from '../../database/tables/InProgressAdoption';
 import { analyticsService } from '../../ground/analytics/analyticsService';
 import { logger } from '../../ground/logger/logger';
 import { refusesCommand } from '../../ground/platform/commandGate';
+import { presentTime } from '../../ground/platform/serverClock';
 import { flowTracker } from '../../ground/reporting/flowTracker';
 import { preferencesStorage } from '../../ground/storage/preferencesStorage';
-import { isSessionRecorded } from '../../queries/sessions/sessionDataState';
+import { deleteRow, type QueuedWriter } from '../../queries/queuedWrites';
+import { isSessionRecorded, readLoneZeros } from '../../queries/sessions/sessionDataState';
 import type { EncounterAssignment, SessionFields } from '../../queries/sessions/sessions';
+import { trackDataCollectionWrite } from '../../services/observations/persistence/dataCollectionWrites';
 import { CLINICAL_FLOW, clinicalFlowKey } from '../../services/sessions/clinicalFlow';
-import { replannedFields } from '../../services/sessions/editing/sessionPeriod';
+import { plannedPeriod, replannedFields } from '../../services/sessions/editing/sessionPeriod';
 import { awaitSessionWrites } from '../../services/sessions/list/readSessionRows';
 import { readStoredStatus } from '../../services/sessions/status/readStoredStatus';
 import { pauseStopwatches } from '../../services/sessions/stopwatchStorage';
@@ -54,7 +57,10 @@ export function rescheduleSession(store: SessionsStore, id: string): void {
   } as const;
   changeSession(store, id, change);
   runTrackedSessionWrite('rescheduleSession', async () => {
-    await writeRequestedStatus(id, 'scheduled', () => writeStatusChange(id, rescheduledFields, beforeWrite));
+    // The list of targets, which is read anew now, waits for it.
+    await trackDataCollectionWrite(
+      writeRequestedStatus(id, 'scheduled', () => writeStatusChange(id, rescheduledFields, beforeWrite)),
+    );
     // The session may run on this device again.
     await databaseService.deleteLocalVariable(sessionLeftHereKey(id));
     // The session may be starting already.
@@ -62,8 +68,15 @@ export function rescheduleSession(store: SessionsStore, id: string): void {
   });
 }
 
-/** What was recorded keeps the times at which that was done. */
-async function rescheduledFields(session: EncounterAssignment): Promise<SessionFields> {
+/**
+ * What was recorded keeps the times at which that was done. The zeros without which a session that was started by mistake could
+ * not end are no data while it can still be held.
+ */
+async function rescheduledFields(session: EncounterAssignment, tx: QueuedWriter): Promise<SessionFields> {
+  const { end } = plannedPeriod(session);
+  if (end && end > presentTime()) {
+    for (const id of await readLoneZeros(session.id)) await deleteRow(tx, 'msemr_observation', id);
+  }
   const planned = (await isSessionRecorded(session.id)) ? {} : replannedFields(session);
   return { statuscode: 'Scheduled', kvt_cancellationreason: null, ...planned };
 }

@@ -1,6 +1,7 @@
 // Session writes that no screen waits for. Every later read of sessions does, and so does a closing account or window: the
 // user has seen them done.
 import { logger } from '../../ground/logger/logger';
+import type { QueuedWriter } from '../../queries/queuedWrites';
 import {
   type EncounterAssignment,
   rewriteSession,
@@ -19,17 +20,17 @@ export function runTrackedSessionWrite(name: string, write: () => Promise<void>)
 /** The server takes no changes of a session while it validates it: the session then asks to be validated anew. */
 export async function writeStatusChange(
   id: string,
-  fieldsFor: (session: EncounterAssignment) => SessionFields | Promise<SessionFields>,
+  fieldsFor: (session: EncounterAssignment, tx: QueuedWriter) => SessionFields | Promise<SessionFields>,
   beforeWrite: () => void,
 ): Promise<void> {
-  await rewriteSession(id, async (session) => {
+  await rewriteSession(id, async (session, tx) => {
     beforeWrite();
     if (!session) return null;
     const { statuscode, validationStatus } = session;
     // A canceled one can be brought back.
     const isCanceled = toAssignmentStatusName(statuscode) === 'Canceled';
     if (!isCanceled && isClosedAssignment(statuscode)) throw new Error('the session is closed already');
-    const fields = await fieldsFor(session);
+    const fields = await fieldsFor(session, tx);
     return {
       fields: isValidatingStatus(validationStatus) ? { ...fields, kvt_validationstatus: 'Pending' } : fields,
     };

@@ -74,20 +74,25 @@ export function movedEndFields(
   };
 }
 
-/** For a session that has to take place anew: its planned times again, and nothing of the run that it had. */
-export function replannedFields(session: EncounterAssignment): SessionFields {
+/** The period as it was before a start moved it. */
+export function plannedPeriod(session: EncounterAssignment): SessionPeriod {
   const { periodStart, periodEnd, scheduledPeriodStart, scheduledPeriodEnd, actualPeriodStart } = session;
-  if (!actualPeriodStart) return {};
   // Where somebody has moved the session since, that counts.
   const isMovedByStart = readDate(periodStart)?.getTime() === readDate(actualPeriodStart)?.getTime();
-  const planned = periodOf({
+  return periodOf({
     periodStart: (isMovedByStart && scheduledPeriodStart) || periodStart,
     periodEnd: (isMovedByStart && scheduledPeriodEnd) || periodEnd,
   });
+}
+
+/** For a session that has to take place anew: its planned times again, and nothing of the run that it had. */
+export function replannedFields(session: EncounterAssignment): SessionFields {
+  if (!session.actualPeriodStart) return {};
+  const { start, end } = plannedPeriod(session);
   return {
-    kvt_periodstart: planned.start && toSqlUtcDateTime(planned.start),
-    kvt_periodend: planned.end && toSqlUtcDateTime(planned.end),
-    ...(planned.start && planned.end && { kvt_duration: wholeMinutesBetween(planned.start, planned.end) }),
+    kvt_periodstart: start && toSqlUtcDateTime(start),
+    kvt_periodend: end && toSqlUtcDateTime(end),
+    ...(start && end && { kvt_duration: wholeMinutesBetween(start, end) }),
     kvt_scheduledperiodstart: null,
     kvt_scheduledperiodend: null,
     kvt_actualperiodstart: null,
