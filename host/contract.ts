@@ -185,13 +185,13 @@ export interface HostBridges {
   __tlsProbe: TlsProbeBridge;
   __reportPdf: ReportPdfBridge;
   __apiHosts: ApiHostsBridge;
-  __screenCapture: ScreenCaptureBridge;
   __deviceLock: DeviceLockBridge;
   __desktopUpdate: DesktopUpdateBridge;
   __desktopProcessGone: DesktopProcessGoneBridge;
   __desktopDb: DesktopDbBridge;
   __supportDbUpload: SupportDbUploadBridge;
   __appLifecycle: AppLifecycleBridge;
+  __screenCapture: ScreenCaptureBridge;
 }
 
 // --- Database worker --------------------------------------------------------------------------

@@ -40,7 +40,6 @@ place('__electronTouchID', {
 place('__tlsProbe', { probe: call(CALLS.tlsProbe) });
 place('__reportPdf', { fromHtml: call(CALLS.reportPdfFromHtml) });
 place('__apiHosts', { allow: call(CALLS.apiHostsAllow) });
-place('__screenCapture', { capture: call(CALLS.screenCapture) });
 
 const deviceLock = createDeviceLock();
 ipcRenderer.on(EVENTS.machineLocked, (_event, name) => deviceLock.onMachineLocked(name));
@@ -68,6 +67,8 @@ place('__supportDbUpload', {
 const lifecycle = createAppLifecycle(() => ipcRenderer.send(MESSAGES.flushDone));
 ipcRenderer.on(EVENTS.flushRequest, () => lifecycle.onFlushRequest());
 place('__appLifecycle', lifecycle.bridge);
+
+place('__screenCapture', { capture: call(CALLS.screenCapture) });
 
 try {
   copyLogLevel(process, localStorage);
