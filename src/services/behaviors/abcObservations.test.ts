@@ -233,6 +233,16 @@ describe('an observation', () => {
     ]);
   });
 
+  it('stands where its time puts it, whether the server has it already or not', async () => {
+    await saveAbcObservation(await event({ observationId: 'sent', effectiveAtIso: '2130-06-01 11:00:00' }));
+    await saveAbcObservation(await event({ observationId: 'new', effectiveAtIso: '2130-06-01T10:00:00Z' }));
+    const inSession = await listSessionAbcObservationsForGoal(
+      clinical.id('session-ready'),
+      clinical.id(GOAL),
+    );
+    expect(inSession.map(({ observationId }) => observationId)).toEqual(['new', 'sent']);
+  });
+
   it('that the organisation has deactivated counts nowhere, and holds up no session', async () => {
     await saveAbcObservation(await event({ finished: false }));
     await saveAbcObservation(await event({ observationId: 'finished' }));

@@ -6,7 +6,7 @@ import type { SqlValue } from '../../database/base/types';
 import { databaseService } from '../../database/databaseService';
 import { hasObservationStatusSql, isActiveOrNewSql } from '../../queries/clinicalSql';
 import { sqlQuote } from '../../shared/text/sqlText';
-import { toIsoDate } from '../../shared/time/dates';
+import { sqlUtcDateTimeExpr, toIsoDate } from '../../shared/time/dates';
 import { dateOfDayEntry } from '../../shared/time/localCalendarDay';
 import { isAbcSectionSql, OPTION_LABEL_SQL, sectionTitleSql } from './abcTemplate';
 
@@ -45,7 +45,7 @@ export const isAbcObservationSql = (alias: string): string =>
 export async function readAbcRows(
   condition: string,
   params: SqlValue[],
-  order = 'o.msemr_effectivetypedatetime',
+  order = sqlUtcDateTimeExpr('o.msemr_effectivetypedatetime'),
 ): Promise<AbcRow[]> {
   const rows = await databaseService.executeSql<StoredRow>(
     `SELECT o.id AS observationId, o.kvt_target_id AS goalId, o.msemr_effectivetypedatetime AS effectiveAtIso,
