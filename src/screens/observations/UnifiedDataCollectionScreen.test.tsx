@@ -380,7 +380,7 @@ describe('after the session', () => {
     cleanup();
 
     await open('mia-steps', AFTER_SESSION);
-    expect(screen.getByText(/^Scored steps/).textContent).toBe(`Scored steps ${numbers.length}`);
+    expect(screen.getByText(/^Scored steps/).textContent).toBe(`Scored steps ${numbers.length + 1}`);
     fireEvent.click(button('Edit observations'));
     fireEvent.click(screen.getAllByRole('button', { name: 'Step 2 No' }).at(-1) as HTMLElement);
     fireEvent.click(button('Save edits'));

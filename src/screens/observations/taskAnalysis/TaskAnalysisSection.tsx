@@ -4,10 +4,11 @@ import { SmallButton } from '../../../components/buttons/SmallButton';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
-import { summarizeTaTrials } from '../../../services/observations/scores';
+import { countStepResults } from '../../../services/observations/scores';
 import type { CollectionPromptLevel, TargetListItem } from '../../../services/observations/TargetListItem';
 import type { TaskAnalysisTrial } from '../../../services/observations/TaskAnalysisTrial';
 import { hasBegun } from '../../../services/observations/taskAnalysisSteps';
+import { percentScore } from '../../../shared/measures/entries';
 import { useDataCollectionStore } from '../../../stores/observations/useDataCollectionStore';
 import type { CollectionView } from '../frame/collectionView';
 import { taskAnalysisMethodLine } from '../rules/taskAnalysisMethodLine';
@@ -71,7 +72,9 @@ interface SessionScoreProps {
 }
 
 function SessionScore({ target, trials, isMinimumMet }: SessionScoreProps) {
-  const { score, correct, scored, na } = summarizeTaTrials(trials);
+  // Also those that were broken off: their answers stand below.
+  const { correct, scored, na } = countStepResults(trials.flatMap(({ steps }) => steps));
+  const score = percentScore(correct, scored);
   return (
     <FloatingScoreBadge
       scorePercent={score}
