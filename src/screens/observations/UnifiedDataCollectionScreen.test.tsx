@@ -182,6 +182,21 @@ describe('while the session runs', () => {
     expect((await summary('mia-trials'))?.kvtemr_valuetext).toContain('Tired today');
   });
 
+  it('saves a comment quietly with what is recorded while it is being typed', async () => {
+    await open('mia-trials');
+    const comment = screen.getByLabelText<HTMLTextAreaElement>('Target comment');
+    const stored = async () => (await summary('mia-trials'))?.kvtemr_valuetext;
+    fireEvent.change(comment, { target: { value: 'Tired ' } });
+    fireEvent.click(button('Record correct trial'));
+    fireEvent.change(comment, { target: { value: 'Tired today ' } });
+    fireEvent.click(button('Record correct trial'));
+    await waitFor(async () => expect(await stored()).toBe('Tired today'));
+    await act(settle);
+    await act(() => store().followStoredNote());
+    expect(comment).toMatchObject({ value: 'Tired today ', readOnly: false });
+    expect(screen.queryByText('Note Saved')).toBeNull();
+  });
+
   it('keeps both comments when the screen is left over one that a colleague has written meanwhile', async () => {
     await open('mia-trials');
     fireEvent.change(screen.getByLabelText('Target comment'), { target: { value: 'Tired today' } });

@@ -46,11 +46,13 @@ export function createTargetCommentActions(store: DataCollectionStore): TargetCo
         const isShown = isStillOpen() && encounterServiceId === owner.sessionId;
         // What is being typed was made from the text that is shown.
         if (!isShown || currentNoteDraft !== savedNoteText) return;
-        const { text, includeInNarrative } = note;
+        const { includeInNarrative } = note;
+        // The space after the last word isn't stored: whoever types on needs it.
+        const text = note.text + savedNoteText.slice(savedNoteText.trimEnd().length);
         store.setState({
           currentNoteDraft: text,
           savedNoteText: text,
-          targetCommentIncludeInNarrative: text
+          targetCommentIncludeInNarrative: note.text
             ? includeInNarrative
             : store.getState().targetCommentIncludeInNarrative,
         });
@@ -62,19 +64,21 @@ export function createTargetCommentActions(store: DataCollectionStore): TargetCo
     saveCurrentTargetNote: () =>
       admitDataCollectionCommand(false, async () => {
         if (!guardDataCollectionWrite(store)) return false;
-        const { currentNoteDraft, savedNoteText, currentTarget, ...state } = store.getState();
+        const { currentNoteDraft, currentTarget, ...state } = store.getState();
         const text = currentNoteDraft.trim();
-        const isUnchanged = text === savedNoteText.trim();
+        const isUnchanged = text === state.savedNoteText.trim();
         if (isUnchanged && !featureFlagService.isEnabled('enableTargetComments')) return false;
         const owner = dataOwner(store);
         if (!currentTarget || !owner) return false;
         const isIncluded = state.targetCommentIncludeInNarrative;
         const isStillOpen = openTargetAtCall(store);
-        const saved = await enqueueDataCollectionWrite(() =>
-          saveTargetNote(owner, currentTarget, text, isIncluded, savedNoteText),
-        );
-        if (saved) showSaved(isStillOpen, currentNoteDraft, text);
-        return saved;
+        return enqueueDataCollectionWrite(async () => {
+          // What the save before this one has stored is no text of somebody else.
+          const { savedNoteText } = isStillOpen() ? store.getState() : state;
+          const saved = await saveTargetNote(owner, currentTarget, text, isIncluded, savedNoteText.trim());
+          if (saved) showSaved(isStillOpen, currentNoteDraft, currentNoteDraft);
+          return saved;
+        });
       }),
 
     saveTargetCommentEdit: (typed, shown) =>

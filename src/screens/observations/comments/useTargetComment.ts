@@ -1,5 +1,5 @@
 // The session provider's comment on the open target: typed while the session runs, corrected afterwards. It is saved when
-// the field or the screen is left, so that what was typed is never lost.
+// the field or the screen is left, and with what is recorded meanwhile, so that what was typed is never lost.
 import { useEffect, useRef, useState } from 'react';
 import { Alert } from 'react-native';
 import { useBusyHold } from '../../../components/hooks/useBusyHold';
@@ -79,6 +79,16 @@ export function useTargetComment(
   useEffect(() => {
     if (isStranded) void save();
   }, [isStranded, save]);
+
+  const entries = useDataCollectionStore((state) => state.currentComponents.length);
+  const trials = useDataCollectionStore((state) => state.currentTrials);
+  // A press on a button that records leaves the focus in the field. What can't be saved now is told when the field is left.
+  const saveQuietly = useEventCallback(() => {
+    const { saveCurrentTargetNote } = useDataCollectionStore.getState();
+    if (isUnsaved) saveCurrentTargetNote().catch(() => {});
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: saves with each recording
+  useEffect(saveQuietly, [entries, trials]);
 
   const canEdit = canEditPostSessionData({ sessionStatus: view.status, isSessionOwner });
   const editor = useSavedCommentEditor(savedText, hasSaved && !isUnsaved && canEdit);
