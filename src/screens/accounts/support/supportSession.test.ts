@@ -69,6 +69,33 @@ it('never opens over a customer’s data that may hold unsynced work', async () 
   expect(window.state().userEmail).toBe(CLINICIAN);
 });
 
+it('leaves a clinician her account, and the unsent work for which it was not opened, once she signs in again', async () => {
+  signIn.as = CLINICIAN;
+  const [own] = await window.addAccountsOf(CLINICIAN);
+  await window.open(own);
+  server.control.addRule({ match: { op: 'upsert' }, do: { status: 503 } });
+  await window.queueChange();
+  const support = await supportStore();
+  support().setEligible(true, { identity: ENGINEER, accountKey: 'engineer' });
+  signIn.as = ENGINEER;
+  expect(await start(CLINICIAN)).toBeNull();
+  const { openSupportAccount } = await import('./openSupportAccount');
+  const [env] = support().targetEnvs;
+  expect(env && (await openSupportAccount(env, CLINICIAN))).toBe(false);
+  const { tearDownSupportSession } = await import('../../shell/support/tearDownSupportSession');
+  await tearDownSupportSession(support(), ENGINEER);
+
+  signIn.as = CLINICIAN;
+  await reopen();
+  await window.state().initialize();
+  const { supportResidueKeys } = await import('../../../services/accounts/support/supportResidue');
+  expect([...supportResidueKeys()]).toEqual([own]);
+  expect(await window.state().loginWithAuth0()).toBe(true);
+  expect([...supportResidueKeys()]).toEqual([]);
+  await window.openFirstAccount();
+  expect(await window.count('__pending_changes')).toBe(1);
+});
+
 it('leaves nobody signed in who is not the engineer that was asked for', async () => {
   signIn.as = CLINICIAN;
   const [clinicians] = await window.addAccountsOf(CLINICIAN);

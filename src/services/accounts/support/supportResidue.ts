@@ -77,6 +77,15 @@ export function recordSupportResidue(accountKeys: readonly AccountKey[]): Promis
   });
 }
 
+/** For accounts whose owner has signed in: what a session left there, or found there, is theirs. */
+export function releaseSupportResidue(accountKeys: readonly AccountKey[]): Promise<void> {
+  return oneAfterAnother(async () => {
+    const recorded = await readRecorded();
+    const left = recorded.filter((accountKey) => !accountKeys.includes(accountKey));
+    if (left.length < recorded.length) await preferencesStorage.setObjectAsync(SUPPORT_ENDED_RESIDUE, left);
+  });
+}
+
 /** At every start. Never rejects. */
 export function retrySupportResidueSweep(): Promise<void> {
   return oneAfterAnother(async () => {

@@ -33,6 +33,7 @@ import {
   verifyEmailTargetOf,
 } from '../signIn/verifyEmail';
 import { rememberSupportOnlyIdentity } from '../support/supportOnlyIdentities';
+import { releaseSupportResidue } from '../support/supportResidue';
 
 const RETRY_BUTTON = 'Add account';
 const CALL_SITE = 'discoverMoreEnvs';
@@ -126,6 +127,7 @@ async function storeAccounts(
     auth.setState({ error: NEAR_DUPLICATE_ACCOUNT_MESSAGE });
     return;
   }
+  await releaseSupportResidue(keys);
   const stored = (await loadStoredAccounts()).filter(({ env }) => isUsableEnvironment(env));
   const storedKeys = stored.map(accountKeyOfEntry);
   const merged = new Map([...stored, ...discovered].map((entry) => [accountKeyOfEntry(entry), entry]));

@@ -36,6 +36,7 @@ import {
   VerifyEmailError,
   verifyEmailTargetOf,
 } from '../../../services/accounts/signIn/verifyEmail';
+import { releaseSupportResidue } from '../../../services/accounts/support/supportResidue';
 import { stashAccountCredentials } from '../../../services/auth/credentials/accountCredentials';
 import { resumeCredentialStashSync } from '../../../services/auth/credentials/credentialStashSync';
 import type { SessionCredentials } from '../../../services/auth/credentials/SessionCredentials';
@@ -166,6 +167,7 @@ async function addAccounts(
 
   const discoveredKeys = discovered.map(accountKeyOfEntry);
   readmitAccounts(discoveredKeys);
+  await releaseSupportResidue(discoveredKeys);
   await initialSyncService.adoptBareLegacyDbForDiscovered().catch((error: unknown) => {
     log.warn('discoverAndPresentEnvs: bare legacy adoption failed (continuing):', error);
   });
