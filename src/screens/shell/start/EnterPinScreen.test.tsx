@@ -9,6 +9,7 @@ import { queueAlert, setAlertsAside } from '../../../components/modals/WebAlertD
 import { DB_UNOPENABLE_KEPT_MESSAGE } from '../../../database/custody/custodyMessages';
 import { holdUnsavedForm } from '../../../ground/platform/unsavedForms';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
+import { useSupportSessionStore } from '../../../stores/auth/useSupportSessionStore';
 import { EnterPinScreen } from './EnterPinScreen';
 
 vi.mock('../../../services/accounts/deviceJobs/deviceJobsService', () => ({
@@ -73,6 +74,21 @@ test('the lock names whose account is open, and nobody while another one is bein
   expect(screen.queryByText('ada@practice.example')).not.toBeNull();
   show({ isSwitchingEnv: true });
   expect(screen.queryByText('ada@practice.example')).toBeNull();
+});
+
+test.each([
+  ['the engineer', null, 'kit@staff.example'],
+  ['whoever worked here before', 'sam@practice.example', 'sam@practice.example'],
+])('in a support session the lock names %s, whose PIN it wants', (_who, priorUserEmail, named) => {
+  const { setPriorAccount, start, clear } = useSupportSessionStore.getState();
+  const targetEmail = 'ada@practice.example';
+  cleanup();
+  setPriorAccount(null, null, priorUserEmail);
+  start({ sessionId: 's1', targetEmail, engineerEmail: 'kit@staff.example' });
+  useAuthStore.setState({ userEmail: targetEmail });
+  show();
+  expect([screen.queryByText(named), screen.queryByText(targetEmail)]).toEqual([expect.anything(), null]);
+  clear();
 });
 
 test('a check that takes long says that it runs, and an end without a word leaves the field ready', async () => {

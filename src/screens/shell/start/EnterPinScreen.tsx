@@ -16,8 +16,10 @@ import { lockReasonMessage } from '../../../ground/platform/deviceLockService';
 import { NARROW_MAX_WIDTH } from '../../../ground/theme/layoutConstants';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
 import { triggerDeviceJobsPoll } from '../../../services/accounts/deviceJobs/deviceJobsService';
+import { supportSessionParties } from '../../../services/accounts/records/supportSession';
 import { PIN_ATTEMPT_LIMIT } from '../../../services/accounts/signIn/wrongPins';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
+import { useSupportSessionStore } from '../../../stores/auth/useSupportSessionStore';
 import { ScreenIntro } from '../../signIn/ScreenIntro';
 import { AccountErrorArea } from '../notices/AccountErrorArea';
 import { RemovedAccessBanner } from '../notices/RemovedAccessBanner';
@@ -32,6 +34,9 @@ export function EnterPinScreen() {
   const { isLoading, error, pinLoginAttempts, isAuthenticated, lockReason } = useAuthStore();
   // A switch that goes on behind the lock opens somebody else's account.
   const openEmail = useAuthStore(({ isSwitchingEnv, userEmail }) => (isSwitchingEnv ? null : userEmail));
+  // A support session shows the customer's account; the PIN is that of whoever worked here before, or of the engineer.
+  const priorEmail = useSupportSessionStore(({ priorUserEmail }) => priorUserEmail);
+  const pinEmail = priorEmail ?? supportSessionParties()?.engineerEmail ?? openEmail;
   const palette = usePalette();
   const { pin, setPin, submit, isChecking, field } = usePinEntry();
   const cancelAutoSubmit = usePinAutoSubmit(pin, submit, !isLoading && !isChecking);
@@ -53,7 +58,7 @@ export function EnterPinScreen() {
         <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.scroll}>
           <View style={styles.column}>
             <RemovedAccessBanner />
-            <ScreenIntro icon="keypad-outline" heading="Enter Your PIN" subtitle={[reason, openEmail]} />
+            <ScreenIntro icon="keypad-outline" heading="Enter Your PIN" subtitle={[reason, pinEmail]} />
             <PinSlots
               ref={field}
               value={pin}
