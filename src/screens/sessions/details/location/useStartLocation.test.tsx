@@ -3,6 +3,7 @@ import { act, cleanup, renderHook } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { type ToastRequest, useToast } from '../../../../components/toasts/toastContext';
 import { analyticsService } from '../../../../ground/analytics/analyticsService';
+import type { QueuedWriter } from '../../../../queries/queuedWrites';
 import * as evvSessions from '../../../../queries/sessions/evvSessions';
 import * as sessions from '../../../../queries/sessions/sessions';
 import type { Session } from '../../../../services/sessions/list/Session';
@@ -23,6 +24,7 @@ const at = (latitude: number, accuracy = 12) =>
   ({ latitude, longitude: -74, accuracy, source: 'network' }) as DevicePosition;
 const stored = (startLatitude: number | null, startLongitude: number | null) =>
   ({ startLatitude, startLongitude }) as sessions.EncounterAssignment;
+const transaction = {} as QueuedWriter;
 const showToast = vi.fn<(toast: ToastRequest) => void>();
 
 beforeEach(() => {
@@ -33,7 +35,7 @@ beforeEach(() => {
   vi.spyOn(evvSessions, 'isEvvSession').mockResolvedValue(true);
   vi.spyOn(sessions, 'getAssignmentById').mockResolvedValue(stored(null, null));
   vi.spyOn(sessions, 'rewriteSession').mockImplementation(async (id, decide) =>
-    decide(await sessions.getAssignmentById(id)),
+    decide(await sessions.getAssignmentById(id), transaction),
   );
 });
 afterEach(cleanup);
@@ -75,7 +77,9 @@ it('captures a missing place anew, and takes zero for none', async () => {
   const position = vi.spyOn(deviceLocationService, 'getCurrentPosition').mockResolvedValueOnce(at(0));
   const [toast] = showToast.mock.lastCall ?? [];
   await act(async () => toast?.action?.onPress());
-  expect(await vi.mocked(sessions.rewriteSession).mock.lastCall?.[1](stored(null, null))).toEqual({
+  expect(
+    await vi.mocked(sessions.rewriteSession).mock.lastCall?.[1](stored(null, null), transaction),
+  ).toEqual({
     fields: { kvt_startlatitude: null, kvt_startlongitude: -74 },
   });
   expect(location.current.indicator?.gpsLatitude).toBeNull();
