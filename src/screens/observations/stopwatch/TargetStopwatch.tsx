@@ -77,6 +77,7 @@ export function TargetStopwatchProvider({ view, targetId, children }: TargetStop
     // Nothing was counted after the end, however late it is noticed.
     recordPeriod(periodSeconds * 1000);
   });
+  // At once: the next press must find the buttons that it hits, and not count into a period that is over.
   useLayoutEffect(() => {
     if (isEndDue) endPeriod();
   }, [isEndDue, endPeriod]);
