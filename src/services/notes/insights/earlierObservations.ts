@@ -20,6 +20,8 @@ export interface EarlierComponent {
 
 export interface EarlierObservation {
   readonly targetId: string;
+  /** The session in which it was recorded; an entry made by hand stands for itself. */
+  readonly sessionKey: string;
   readonly codeId: string;
   readonly quantity: number | null;
   readonly numerator: number | null;
@@ -56,6 +58,7 @@ const IS_SCORED = `CASE lower(o.msemr_code_id) WHEN '${OBSERVATION_CODE_IDS.Task
 /** An observation without a session counts by its day, any other one by the start of its session. */
 const EARLIER_SQL = `WITH earlier AS (
     SELECT o.id, o.kvt_target_id AS targetId, lower(o.msemr_code_id) AS codeId,
+      COALESCE(NULLIF(o.kvt_encounterservice_id, ''), o.id) AS sessionKey,
       o.msemr_valuetypequantityvalue AS quantity, o.msemr_valuerationumeratorvalue AS numerator,
       ${trialCountSql('o')} AS denominator, o.msemr_valueboolean AS isOverSession,
       ${DAY} AS day, MAX(${DAY}) OVER (PARTITION BY o.kvt_target_id) AS lastDay

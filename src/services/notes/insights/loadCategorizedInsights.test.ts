@@ -148,6 +148,36 @@ describe('the insights of a session', () => {
     vi.unstubAllEnvs();
   });
 
+  test.each([
+    ['counts', 'count', 'count', OBSERVATION_CODE_IDS.Count],
+    ['total durations', 'duration', 'duration_total', OBSERVATION_CODE_IDS.TotalDuration],
+  ] as const)(
+    'compare %s with those of one session, also after a day with several',
+    async (_kind, formOfMeasure, formOfMeasureDetail, msemr_code_id) => {
+      const keep = (id: string, value: number, place: Record<string, string>) =>
+        record(id, {
+          msemr_code_id,
+          msemr_valuetypequantityvalue: value,
+          msemr_valuerationumeratorvalue: value,
+          ...place,
+        });
+      const judgeSum = () => judge({ formOfMeasure, formOfMeasureDetail });
+      const inSession = async (start: string) => {
+        await clinical.put('kvt_encounterassignment', { id: start, kvt_periodstart: start });
+        return { kvt_encounterservice_id: start, msemr_effectivetypedatetime: start };
+      };
+      await keep('now', 10, { kvt_encounterservice_id: session() });
+      const morning = await inSession('2020-01-02 09:00:00');
+      await keep('morning', 10, morning);
+      await keep('afternoon', 10, await inSession('2020-01-02 11:00:00'));
+      await keep('by hand', 10, { msemr_effectivetypedatetime: '2020-01-02 00:00:00' });
+      expect(await judgeSum()).toMatchObject([{ category: 'improving' }]);
+      // What several devices have recorded in one session adds up.
+      await keep('morning, other device', 1, morning);
+      expect(await judgeSum()).toMatchObject([{ category: 'regressing' }]);
+    },
+  );
+
   test('wait for the minimum of trials', async () => {
     await collect(DTT_YES_ID, DTT_YES_ID);
     expect(await judge({ status: 'Accepted' })).toMatchObject([

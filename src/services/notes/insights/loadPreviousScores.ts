@@ -22,12 +22,19 @@ export async function loadPreviousScores(
     for (const target of targets) {
       const observations = earlier.get(target.id);
       if (!observations) continue;
-      const values = withTrialsTogether(observations)
-        .filter((observation) => isComparable(observation, target))
-        .map((observation) => previousObservationValue(observation, target.ratePeriod))
-        .filter((value) => value !== null);
+      const values: number[] = [];
+      const sessions = new Set<string>();
+      for (const observation of withTrialsTogether(observations)) {
+        if (!isComparable(observation, target)) continue;
+        const value = previousObservationValue(observation, target.ratePeriod);
+        if (value === null) continue;
+        values.push(value);
+        sessions.add(observation.sessionKey);
+      }
       const sum = values.reduce((total, value) => total + value, 0);
-      scores.set(target.id, isSummedUp(target) ? sum : sum / Math.max(values.length, 1));
+      // What was recorded in one session adds up, but the day may have had several.
+      const parts = isSummedUp(target) ? sessions.size : values.length;
+      scores.set(target.id, sum / Math.max(parts, 1));
     }
   } catch (error) {
     log.warn('Failed to load previous scores:', error);

@@ -10,6 +10,10 @@ import { formatRateScore, skillTargetScore } from './targetScores';
 const { AverageDuration, Count, DTTGoal, Prompt, RatePerHour, RatePerMinute, TaskAnalysis, TotalDuration } =
   OBSERVATION_CODE_IDS;
 const entry = (score: number, seconds: number | null = null) => ({ answerId: null, score, seconds });
+const EMPTY_OBSERVATION: EarlierObservation = {
+  ...{ targetId: 't', sessionKey: 's', codeId: '', components: [], isOverSession: false },
+  ...{ quantity: null, numerator: null, denominator: null },
+};
 
 test.each<[string, Partial<EarlierObservation>, number | null]>([
   ['a count', { codeId: Count, quantity: 4.7 }, 4],
@@ -33,13 +37,12 @@ test.each<[string, Partial<EarlierObservation>, number | null]>([
   ['a rate without a time', { codeId: RatePerHour, numerator: 0, denominator: 3 }, null],
   ['a note', { codeId: OBSERVATION_CODE_IDS.SessionNarrative, quantity: 1 }, null],
 ])('the value of %s', (_kind, observation, value) => {
-  const empty = { targetId: 't', quantity: null, numerator: null, denominator: null, isOverSession: false };
-  expect(previousObservationValue({ ...empty, codeId: '', components: [], ...observation })).toBe(value);
+  expect(previousObservationValue({ ...EMPTY_OBSERVATION, ...observation })).toBe(value);
 });
 
 test('an earlier rate compares with the rate of a session in which the same happened', () => {
   const earlier: EarlierObservation = {
-    ...{ targetId: 't', quantity: null, numerator: null, denominator: null, isOverSession: false },
+    ...EMPTY_OBSERVATION,
     codeId: RatePerMinute,
     components: [entry(1, 90), entry(1, 90), entry(0, 90)],
   };
