@@ -87,8 +87,10 @@ describe('a summary that another device has deleted', () => {
   });
 });
 
-describe('a target that a colleague has removed', () => {
-  const targetId = () => clinical.id('mia-trials');
+describe.each([
+  ['target', 'msemr_goal', 'mia-trials'],
+  ['session', 'kvt_encounterassignment', SESSION],
+])('a %s that a colleague has removed', (_kind, table, name) => {
   beforeEach(clearDroppedClinicalData);
 
   it.each([
@@ -103,11 +105,17 @@ describe('a target that a colleague has removed', () => {
       false,
       "UPDATE msemr_observation SET kvt_performer_id = 'other'",
     ],
+    ['is gone silently without data', false, 'DELETE FROM msemr_observation'],
   ])('%s', async (_case, isTold, change) => {
     if (change) await clinical.rows(change);
-    await pull('msemr_goal', { id: targetId(), deleted: true });
-    expect(await clinical.rows('SELECT id FROM msemr_goal WHERE id = ?', targetId())).toEqual([]);
+    const removal = { id: clinical.id(name), deleted: true };
+    await pull(table, removal);
+    expect(await clinical.rows(`SELECT id FROM ${table} WHERE id = ?`, removal.id)).toEqual([]);
     expect(await readDroppedClinicalDataFlag()).toBe(isTold);
+    // The server may send it again, also after the notice was dismissed.
+    await clearDroppedClinicalData();
+    await notePulledSessionData({ table, ids: [removal.id], isGoing: true });
+    expect(await readDroppedClinicalDataFlag()).toBe(false);
   });
 });
 

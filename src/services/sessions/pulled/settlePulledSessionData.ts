@@ -41,25 +41,34 @@ const OPEN = ['Scheduled', 'InProgress', ...ENDED];
 
 const log = logger.child('SessionData');
 
+/** By table, the column in which an observation names the row that it belongs to. */
+const OWNER_COLUMNS: Readonly<Record<string, string>> = {
+  msemr_goal: 'kvt_target_id',
+  kvt_encounterassignment: 'kvt_encounterservice_id',
+};
+
 /** To be called for every table: of most rows nothing follows. */
 export async function notePulledSessionData({ table, ids, isGoing }: PulledRowIds): Promise<void> {
-  if (isGoing && table === 'msemr_goal') await tellOfRemovedTargets(ids);
+  if (isGoing) await tellOfRemovedData(table, ids);
   if (isGoing && table === 'msemr_observation') await noteDeletedObservations(ids);
   await noteChangedObservations(table, ids);
   if (!isGoing && table === 'msemr_observationcomponent') await replaceSplitEntries(ids);
 }
 
 /**
- * With a target that a colleague removes, what was recorded on it disappears from the session's lists. Whoever recorded it
- * here hears of it: the colleague may not have known. To be called while the targets are still there.
+ * With a target or a session that a colleague removes, what was recorded for it disappears from the lists. Whoever recorded
+ * it here hears of it: the colleague may not have known. To be called while the rows are still there.
  */
-async function tellOfRemovedTargets(targetIds: readonly string[]): Promise<void> {
+async function tellOfRemovedData(table: string, ids: readonly string[]): Promise<void> {
+  const column = OWNER_COLUMNS[table];
+  if (!column) return;
   const recorded = await databaseService.executeSql(
-    `SELECT 1 FROM msemr_goal g JOIN msemr_observation o ON o.kvt_target_id = g.id
+    `SELECT 1 FROM ${table} removed JOIN msemr_observation o ON o.${column} = removed.id
      JOIN kvt_encounterassignment ea ON ea.id = o.kvt_encounterservice_id
-     WHERE g.id ${IN_ID_LIST} AND lower(o.kvt_performer_id) = lower(?) AND NOT COALESCE(${isSubmittedSessionSql('ea')}, 0)
+     WHERE removed.id ${IN_ID_LIST} AND lower(o.kvt_performer_id) = lower(?)
+       AND NOT COALESCE(${isSubmittedSessionSql('ea')}, 0)
      LIMIT 1`,
-    [idList(targetIds), signedInUserId() ?? ''],
+    [idList(ids), signedInUserId() ?? ''],
   );
   if (recorded.length > 0) await markDroppedClinicalData(false);
 }
