@@ -115,10 +115,10 @@ test("the engine's own windows stay away", async () => {
     addEventListener('keydown', (event) => event.defaultPrevented && refused.push(event.key));
     Object.assign(globalThis, { refused });
   });
-  for (const keys of ['Control+n', 'Control+c', 'Control+h', 'Control+Shift+Delete', 'a', 'Escape']) {
+  for (const keys of ['Control+n', 'Control+c', 'Control+h', 'Control+Shift+Delete', 'F7', 'a', 'Escape']) {
     await page.keyboard.press(keys);
   }
-  expect(await page.evaluate('refused')).toEqual(['n', 'h', 'Delete']);
+  expect(await page.evaluate('refused')).toEqual(['n', 'h', 'Delete', 'F7']);
 
   // One that opens all the same, as from a page that hangs.
   const session = await app.browser.newBrowserCDPSession();

@@ -30,8 +30,8 @@ async function fillIn(learner: string, service: RegExp, start: string, duration:
   await press(/^North Clinic/);
   await page.getByLabel('Time', { exact: true }).pressSequentially('0115p\n');
   await expect.poll(() => startTime.inputValue()).toBe('1:15 PM');
-  await startTime.fill(start);
-  await startTime.press('Enter');
+  await startTime.click();
+  await page.keyboard.type(`${start}\n`);
   await press(`Set duration to ${duration}`);
 }
 
@@ -52,6 +52,7 @@ test('a drive needs its end, and reaches the server with it', async () => {
       .filter((row) => JSON.stringify(row).includes(server.ids['leo-home'] ?? '?'));
   await expect.poll(() => drives().length).toBe(1);
   expect(drives()[0]).toMatchObject({ kvt_duration: 45, kvt_mileage: 7.3 });
+  expect(new Date(String(drives()[0]?.kvt_periodstart)).getHours()).toBe(21);
 });
 
 test('a series is made once the user agrees', async () => {

@@ -135,6 +135,7 @@ function refuseEngineWindows(event: KeyboardEvent): void {
   const letter = String.fromCharCode(keyCode);
   const opensWindow =
     key === 'F1' ||
+    key === 'F7' ||
     (key === 'Escape' && shiftKey) ||
     (withCommand && (ENGINE_LETTERS.includes(letter) || (key === 'Delete' && shiftKey)));
   if (opensWindow) event.preventDefault();

@@ -71,6 +71,8 @@ function TypedTimeRow(props: TimeRowProps) {
           onChangeText={type}
           onSubmitEditing={commit}
           onBlur={onBlur}
+          // What is typed replaces the time; one that was half typed before a lock goes on.
+          selectTextOnFocus={draft === null}
           editable={enabled}
           placeholder={enabled ? 'h:mm AM' : NO_TIME}
           placeholderTextColor={palette.textTertiaryStronger}

@@ -64,6 +64,8 @@ export function WebDateTimeInput(props: WebDateTimeInputProps) {
       disabled={disabled}
       aria-label={props.accessibilityLabel ?? SPOKEN_MODES[mode]}
       onChange={change}
+      // At the space of 9:00 PM the engine opens a list of its own, which would take the PM.
+      onKeyDown={(event) => event.key === ' ' && event.preventDefault()}
       onBlur={() => setHalfTyped(false)}
       style={{
         ...INPUT_STYLE,
