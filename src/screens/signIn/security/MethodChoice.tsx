@@ -1,15 +1,17 @@
 // Biometrics, a PIN, or the password each time. After the data could not be opened the password alone would not do, and a
 // user who knows the PIN can sign in instead.
-import { StyleSheet, View } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
 import { PrimaryActionButton } from '../../../components/buttons/PrimaryActionButton';
 import { Spinner } from '../../../components/display/Spinner';
 import { usePalette } from '../../../components/hooks/usePalette';
-import { spacing } from '../../../ground/theme/themeTokens';
+import { spacing, typography } from '../../../ground/theme/themeTokens';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { OutlinedButton } from '../OutlinedButton';
 import { ScreenIntro } from '../ScreenIntro';
 import { TextButton } from '../TextButton';
 import { biometryName } from './biometryName';
+
+const PASSWORD_NOTE = 'Your password needs an internet connection each time.';
 
 export interface MethodChoiceProps {
   readonly isBusy: boolean;
@@ -69,13 +71,19 @@ export function MethodChoice({ isBusy, choosePin, chooseWithoutPin }: MethodChoi
             onPress={cancelSecurityRecovery}
           />
         ) : (
-          <OutlinedButton
-            testID="choose-password"
-            label="Use my password each time"
-            icon="key-outline"
-            disabled={isBusy}
-            onPress={() => chooseWithoutPin('password')}
-          />
+          <>
+            <OutlinedButton
+              testID="choose-password"
+              label="Use my password each time"
+              accessibilityHint={PASSWORD_NOTE}
+              icon="key-outline"
+              disabled={isBusy}
+              onPress={() => chooseWithoutPin('password')}
+            />
+            <Text aria-hidden style={[styles.note, { color: palette.textSecondary }]}>
+              {PASSWORD_NOTE}
+            </Text>
+          </>
         )}
       </View>
       {isBusy ? <Spinner color={palette.primary} /> : null}
@@ -83,4 +91,7 @@ export function MethodChoice({ isBusy, choosePin, chooseWithoutPin }: MethodChoi
   );
 }
 
-const styles = StyleSheet.create({ choices: { gap: spacing.smd } });
+const styles = StyleSheet.create({
+  choices: { gap: spacing.smd },
+  note: { ...typography.caption1, textAlign: 'center' },
+});

@@ -266,6 +266,13 @@ describe('signing in', () => {
     expect(explainSignInFailure(failure)).toMatchObject({ message: expect.stringContaining('five minutes') });
   });
 
+  it('says that the connection broke off when the answer to the code was lost', async () => {
+    server.control.addRule({ match: { path: '/oauth/token' }, do: { drop: 'after' }, times: 1 });
+    await expect(auth0Service.login()).rejects.toThrow(
+      'The connection was interrupted while you signed in. Please sign in again.',
+    );
+  });
+
   it('says that the clock is wrong when a new token has expired', async () => {
     const { explainSignInFailure } = await import('./providerRequests');
     const inItsWords = new Error(

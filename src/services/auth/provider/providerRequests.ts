@@ -18,6 +18,8 @@ const EXPLAINED_FAILURES: readonly [words: RegExp, explanation: string][] = [
   [/^timeout$/i, 'The sign-in took longer than five minutes. Please try again.'],
   // A token that was issued just now is out of date, or not valid yet.
   [/\((exp|nbf)\) claim/i, 'The clock of this device is wrong. Set it, then sign in again.'],
+  // The provider has answered this sign-in before, and the answer was lost.
+  [/^invalid_grant$/, 'The connection was interrupted while you signed in. Please sign in again.'],
 ];
 
 export interface ProviderSignInOptions {
@@ -108,7 +110,8 @@ export async function logOutLocally(client: Auth0Client): Promise<void> {
 
 /** In words for the user, where the provider's client has its own. */
 export function explainSignInFailure(error: unknown): unknown {
+  const code = String((error as { error?: unknown } | null)?.error);
   const message = errorMessage(error, '');
-  const explanation = EXPLAINED_FAILURES.find(([words]) => words.test(message))?.[1];
+  const explanation = EXPLAINED_FAILURES.find(([words]) => words.test(code) || words.test(message))?.[1];
   return explanation ? new Error(explanation, { cause: error }) : error;
 }
