@@ -1,6 +1,11 @@
 // @vitest-environment jsdom
 
-import { createNavigationContainerRef, NavigationContainer, useRoute } from '@react-navigation/native';
+import {
+  createNavigationContainerRef,
+  NavigationContainer,
+  StackActions,
+  useRoute,
+} from '@react-navigation/native';
 import { act, cleanup, fireEvent, render, renderHook, screen, waitFor } from '@testing-library/react';
 import { addDays, format, getDate, setDate } from 'date-fns';
 import { Alert, Text } from 'react-native';
@@ -187,6 +192,28 @@ describe('an existing session', () => {
     await waitFor(() => expect(screen.queryByText('Edit Session')).toBeNull());
     expect(await sessions.getAssignmentById(sessionId())).toMatchObject({ duration: 45 });
     expect(alert).not.toHaveBeenCalled();
+  });
+
+  it('is left unasked or handed in again as it is, once it was declined', async () => {
+    const declined = { encounterAssignmentId: clinical.id('session-declined') };
+    await useSessionsStore.getState().readUnlistedSession(declined.encounterAssignmentId, () => true);
+    open(declined);
+    await untilFilled();
+    await act(async () => navigation.goBack());
+    expect([screen.queryByText('Edit Session'), alert.mock.calls]).toEqual([null, []]);
+
+    act(() => navigation.dispatch(StackActions.push('SessionScheduling', declined)));
+    await untilFilled();
+    await waitFor(() => expect(canSave()).toBe(true));
+    const save = screen.getByTestId('ok-button');
+    act(() => {
+      save.click();
+      save.click();
+    });
+    await waitFor(() => expect(screen.queryByText('Edit Session')).toBeNull());
+    expect(await clinical.queued()).toEqual(['update kvt_encounterassignment']);
+    const { validationStatus } = (await sessions.getAssignmentById(declined.encounterAssignmentId)) ?? {};
+    expect(validationStatus).toBe('Pending');
   });
 
   it('keeps its changes, whichever way it is left, until the user lets them go', async () => {

@@ -10,6 +10,7 @@ import {
   validateSession,
 } from '../../../../services/sessions/editing/validateSession';
 import { useAuthStore } from '../../../../stores/auth/useAuthStore';
+import { useSessionsStore } from '../../../../stores/sessions/useSessionsStore';
 import { type DriveTimeForm, useDriveTimeRoute } from '../driveTime/useDriveTimeRoute';
 import { displayName } from '../pickers/pickerItems';
 import { type Repeat, useRepeat } from '../repeat/useRepeat';
@@ -95,6 +96,7 @@ export function useSessionForm(params: SessionSchedulingParams): SessionFormMode
     onEnd: () => setIsPrefilling(false),
   });
   const isUnreadable = prefill.hasFailed && stored === null;
+  const status = useSessionsStore(({ getSessionById }) => sessionId && getSessionById(sessionId)?.status);
   const rules = stored?.rules ?? null;
   const isServiceLocked = Boolean(rules?.encounterHasData || rules?.wasScheduledAgainstAuthorization);
   const isLearnerFixed = lockedLearnerOf(params) !== null;
@@ -173,7 +175,8 @@ export function useSessionForm(params: SessionSchedulingParams): SessionFormMode
     validation,
     canSave:
       validation.isValid &&
-      values.isDirty &&
+      // What a session was declined for may be put right elsewhere: saved as it is, it is judged again.
+      (values.isDirty || status === 'declined') &&
       !isPrefilling &&
       !isUnreadable &&
       !learners.isLoading &&
