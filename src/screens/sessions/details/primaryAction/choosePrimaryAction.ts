@@ -68,7 +68,11 @@ function computeAction(
 ): LifecycleAction | null {
   const enableAssessmentNote = input.enableAssessmentNote && !isDirNote;
   const action = getLifecycleAction({ ...input, sessionTimingEnabled, enableAssessmentNote });
-  return action ?? (input.isOwner && isReadyAndPassed(input) ? 'sign-and-submit' : null);
+  // Once its note is written, a session without trials isn't started any more.
+  const isStartOver =
+    action === 'start-session' && input.hasSessionNotes && !isDirectTreatmentClass(input.encounterClass);
+  if (action && !isStartOver) return action;
+  return input.isOwner && isReadyAndPassed(input) ? 'sign-and-submit' : null;
 }
 
 function correctAction(computed: LifecycleAction | null, input: PrimaryActionInput): LifecycleAction | null {
@@ -83,7 +87,7 @@ function correctAction(computed: LifecycleAction | null, input: PrimaryActionInp
       return verdict === 'Pending' || isRefused ? null : computed;
     }
     case 'start-session':
-      return startDate && (isDirectTreatmentClass(encounterClass) || !hasSessionNotes) ? computed : null;
+      return startDate ? computed : null;
     default:
       return computed;
   }

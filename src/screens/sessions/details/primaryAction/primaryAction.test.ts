@@ -28,6 +28,13 @@ const ready = {
   hasTargetsWithObservations: true,
 } as const;
 const waiting = { ...ready, status: 'pending-validation', validationStatus: 'Pending' } as const;
+/** Nobody started it, but it is validated and its note is written. */
+const visit = {
+  ...ready,
+  rawStatus: 'Scheduled',
+  encounterClass: 'familyTraining',
+  isEvvSession: true,
+} as const;
 const yesterday = addDays(new Date(), -1).toISOString();
 
 const actionOf = (input: Partial<PrimaryActionInput>) => choosePrimaryAction({ ...scheduled, ...input });
@@ -41,6 +48,8 @@ it.each<[string, Partial<PrimaryActionInput>, string | null]>([
   ['ready', ready, 'sign-and-submit'],
   ['ready before its end', { ...ready, isAfterEndTime: false }, 'sign-and-submit'],
   ['ready, of somebody else', { ...ready, isOwner: false }, null],
+  ['ready without a start', visit, 'sign-and-submit'],
+  ['not started, without a note', { ...visit, status: 'scheduled', hasSessionNotes: false }, 'start-session'],
   ['validated by the server', waiting, 'sign-and-submit'],
   ['validated before its note is written', { ...waiting, hasSessionNotes: false }, 'complete-session-note'],
   ['declined', { ...ready, status: 'declined', validationStatus: 'Failed' }, null],
@@ -58,8 +67,7 @@ it('offers the start on the day of the session, also on a device whose clock is 
 });
 
 it('offers nothing while an answer that decides it is still being read', () => {
-  const supervision = { encounterClass: 'supervision', hasSessionNotes: true } as const;
-  expect(actionOf({ ...supervision, sessionTimingEnabled: null }).isUnsettled).toBe(true);
+  expect(actionOf({ encounterClass: 'supervision', sessionTimingEnabled: null }).isUnsettled).toBe(true);
   expect(actionOf({ sessionTimingEnabled: null }).isUnsettled).toBe(false);
   expect(actionOf({ encounterClass: 'assessment', usesDirAssessmentNote: null }).isUnsettled).toBe(true);
 });
@@ -86,6 +94,7 @@ const noticeOf = (input: Partial<NoticeInput>) => {
 it.each<[string, Partial<NoticeInput>, string | undefined]>([
   ['ready', ready, undefined],
   ['ready before its end', { ...ready, isAfterEndTime: false }, 'until after the end time'],
+  ['ready before its end without a start', { ...visit, isAfterEndTime: false }, 'until after the end time'],
   ['ready without a sign-in', { ...ready, signInOwner: 'ann@example.org' }, 'Sign in as ann@example.org'],
   ['ready offline', { ...ready, isOnline: false }, OFFLINE_SUBMIT_TEXT],
   ['ready offline where that is allowed', { ...ready, isOnline: false, submitsOnline: false }, undefined],
