@@ -210,7 +210,7 @@ async function decideEnd(session: EncounterAssignment, request: EndSessionReques
   // A verified visit lasts as long as it really lasted, also when its place isn't found any more.
   const isReal = isTimingOn || (isVisit && start !== null);
   const choice = isTimingOn ? {} : request;
-  const newEnd = isSameDay ? newPeriodEnd(session, choice, start, endedAt, isReal) : null;
+  const newEnd = newPeriodEnd(session, choice, start, endedAt, isReal);
   const timingUpdated = newEnd !== null;
   const realEnd = actualEnd(session, endedAt);
 
@@ -231,11 +231,14 @@ function newPeriodEnd(
   endedAt: Date,
   isReal: boolean,
 ): Date | null {
+  const period = periodOf(session);
   const chosen = readDate(earlyEndAtIso);
   const end = chosen ? floorToMinute(chosen) : endedAt;
+  // What the clinician chose may be confirmed days later.
+  if (!isSameLocalDay(end, period)) return null;
   // The device's clock was set back since the start.
   if (start && end < start) return null;
-  return isReal || (!keepScheduledEnd && isEarlyEnd(end, periodOf(session))) ? end : null;
+  return isReal || (!keepScheduledEnd && isEarlyEnd(end, period)) ? end : null;
 }
 
 /** A verdict that the server gave before the session ended says nothing of the ended session. */

@@ -101,6 +101,28 @@ describe('the end of a session', () => {
     });
   });
 
+  it.each([
+    ['when the clinician chose', 37, false, false, 37],
+    ['as planned, when nobody chose', null, false, false, 60],
+    ['as planned where real times are billed', 37, true, false, 60],
+    ['as planned when it is a verified visit', null, false, true, 60],
+  ])(
+    'ends a session that is confirmed on the next morning %s',
+    async (_name, chosen, isTimingOn, isEvv, expected) => {
+      vi.spyOn(environmentVariables, 'getSessionTimingFeatureFlag').mockResolvedValue(isTimingOn);
+      vi.spyOn(evvSessions, 'isEvvSession').mockResolvedValue(isEvv);
+      vi.spyOn(deviceLocationService, 'requestPermission').mockResolvedValue(false);
+      await putSession({ kvt_duration: 60 });
+      vi.setSystemTime(addMinutes(noon, 20 * 60));
+      await end({ earlyEndAtIso: chosen ? addMinutes(noon, chosen).toISOString() : undefined });
+      expect(await session()).toMatchObject({
+        periodStart: minutesFromNoon(0),
+        periodEnd: minutesFromNoon(expected),
+        duration: expected,
+      });
+    },
+  );
+
   it('follows from the times that a sync brings at the same moment', async () => {
     let ended: Promise<unknown> | undefined;
     await databaseService.transaction(async (tx) => {
