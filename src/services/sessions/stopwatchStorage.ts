@@ -37,6 +37,20 @@ const inOrder = createSerialQueue();
 const queued = <T>(work: () => Promise<T>): Promise<T> =>
   inOrder(() => withCrossWindowLock(STOPWATCHES_LOCK, work));
 
+const listeners = new Set<() => void>();
+
+/** Called whenever a screen has stored or removed an entry. Gives the function that removes the listener. */
+export function onStopwatchesStored(listener: () => void): () => void {
+  listeners.add(listener);
+  return () => {
+    listeners.delete(listener);
+  };
+}
+
+function notifyStored(): void {
+  for (const listener of [...listeners]) listener();
+}
+
 const ownerKey = (sessionId: string) => `swowner_${sessionId}`;
 const checkedKey = (accountKey: AccountKey) => `swchecked_${hashedIdentity(accountKey)}`;
 
@@ -54,12 +68,16 @@ export function saveStopwatchState(key: string, value: string): Promise<boolean>
     const sessionId = sessionIdOf(key);
     if (sessionId) await deviceStorage.setItem(ownerKey(sessionId), hashedIdentity(accountKey));
     await deviceStorage.setItem(key, value);
+    notifyStored();
     return true;
   });
 }
 
 export function removeStopwatchState(key: string): Promise<void> {
-  return queued(() => deviceStorage.removeItem(key));
+  return queued(async () => {
+    await deviceStorage.removeItem(key);
+    notifyStored();
+  });
 }
 
 /**

@@ -7,7 +7,7 @@ import { afterStopwatchWrites, saveStopwatchState } from '../../../../services/s
 import { serializeStopwatch, stopwatchCountKey, stopwatchKey } from '../../../../shared/time/stopwatchFormat';
 import { useDataCollectionStore } from '../../../../stores/observations/useDataCollectionStore';
 import { readActiveStopwatches } from './readStoredStopwatches';
-import { SessionStopwatches } from './SessionStopwatches';
+import { SessionStopwatches, type TimedTarget } from './SessionStopwatches';
 import { elapsedMs } from './Stopwatch';
 
 const SESSION = 'session';
@@ -78,7 +78,10 @@ it('records nothing under a second, and keeps the time that the store refuses', 
   expect(await stored()).toContain('paused');
 });
 
-it('ends an observation period when its time is over, with its count', async () => {
+it.each<[string, (rate: TimedTarget) => void]>([
+  ['by itself', (rate) => stopwatches.advance([rate])],
+  ['by a press that comes first', (rate) => stopwatches.stopPeriod(rate)],
+])('ends an observation period at its length, with its count, %s', async (_case, end) => {
   const rate = { ...target, observationPeriodSeconds: 10 };
   stopwatches.startPeriod(rate);
   for (let event = 0; event < 3; event++) stopwatches.count('target');
@@ -86,7 +89,7 @@ it('ends an observation period when its time is over, with its count', async () 
   stopwatches.advance([rate]);
   expect(addRate).not.toHaveBeenCalled();
   pass(5_000);
-  stopwatches.advance([rate]);
+  end(rate);
   stopwatches.advance([rate]);
   expect(addRate.mock.calls).toEqual([['target', 3, 10_000]]);
   expect([stopwatches.countOf('target'), await stored()]).toEqual([0, null]);

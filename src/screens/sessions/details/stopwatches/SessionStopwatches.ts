@@ -111,19 +111,20 @@ export class SessionStopwatches {
     this.changed();
   }
 
-  /** With a longest time when the period ends by itself. */
-  stopPeriod({ id }: TimedTarget, longestMs?: number): void {
+  stopPeriod({ id, observationPeriodSeconds }: TimedTarget): void {
     const stopwatch = this.timers.get(id);
     if (!isStopwatchActive(stopwatch)) return;
     log.info('Stopping rate-OP timer', this.contextOf(id));
-    const elapsed = Math.min(elapsedMs(stopwatch), longestMs ?? Number.POSITIVE_INFINITY);
+    const periodMs = (observationPeriodSeconds || Number.POSITIVE_INFINITY) * 1000;
+    // Nothing was counted after the end, however late it is noticed.
+    const elapsed = Math.min(elapsedMs(stopwatch), periodMs);
     const { addInlineRateOpObservation } = useDataCollectionStore.getState();
     if (isAtLeastOneSecond(elapsed) && !addInlineRateOpObservation(id, this.countOf(id), elapsed)) {
       this.hold(id, elapsed, stopwatch?.targetName);
       return;
     }
     this.clearCount(id);
-    this.complete(id, 0, { isPeriodOver: longestMs !== undefined });
+    this.complete(id, 0, { isPeriodOver: elapsed === periodMs });
   }
 
   /** To be called ten times a second. Ends the periods of the given targets that are over. */
@@ -133,8 +134,7 @@ export class SessionStopwatches {
       const stopwatch = this.timers.get(target.id);
       const { observationPeriodSeconds: seconds } = target;
       if (stopwatch?.status !== 'running' || !seconds) continue;
-      // Nothing was counted after the end, however late it is noticed.
-      if (meetsMinimumSeconds(elapsedMs(stopwatch), seconds)) this.stopPeriod(target, seconds * 1000);
+      if (meetsMinimumSeconds(elapsedMs(stopwatch), seconds)) this.stopPeriod(target);
     }
     this.tick += 1;
     this.notify();

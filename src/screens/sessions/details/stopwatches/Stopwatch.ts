@@ -10,7 +10,7 @@ export interface Stopwatch {
   readonly targetName?: string;
   /** How many recordings the target had once the stopped time was recorded. */
   readonly trialsAtCompletion?: number;
-  /** Its observation period has ended by itself. */
+  /** Its observation period has lasted to its end. */
   readonly isPeriodOver?: boolean;
 }
 

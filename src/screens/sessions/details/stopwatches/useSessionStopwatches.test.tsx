@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { createNavigationContainerRef, NavigationContainer } from '@react-navigation/native';
 import { act, cleanup, render } from '@testing-library/react';
-import { afterEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { page } from '../../../../../tests/support/installedBrowserGlobals';
 import { createPlainStack } from '../../../../../tests/support/screens/plainStack';
 import { setActiveAccount } from '../../../../ground/environment/environments';
@@ -11,37 +11,48 @@ import {
   removeStopwatchState,
   saveStopwatchState,
 } from '../../../../services/sessions/stopwatchStorage';
-import { serializeStopwatch, stopwatchKey } from '../../../../shared/time/stopwatchFormat';
+import { serializeStopwatch, stopwatchCountKey, stopwatchKey } from '../../../../shared/time/stopwatchFormat';
 import { useDataCollectionStore } from '../../../../stores/observations/useDataCollectionStore';
 import { useSessionsStore } from '../../../../stores/sessions/useSessionsStore';
-import { useSessionStopwatches } from './useSessionStopwatches';
+import { useSessionStopwatches, useTargetStopwatch } from './useSessionStopwatches';
 
 const KEY = stopwatchKey('session', 'rate');
 const Stack = createPlainStack();
 const navigation = createNavigationContainerRef<{ Details: undefined; DataCollection: undefined }>();
 
 function Details() {
-  useSessionStopwatches('session');
-  return null;
+  const { durationTimer, rateOpCurrentCount } = useTargetStopwatch(useSessionStopwatches('session'), 'rate');
+  return `${durationTimer?.status ?? 'idle'}, ${rateOpCurrentCount}`;
 }
 
 function DataCollection() {
   return null;
 }
 
+const renderScreens = () =>
+  render(
+    <NavigationContainer ref={navigation}>
+      <Stack.Navigator>
+        <Stack.Screen name="Details" component={Details} />
+        <Stack.Screen name="DataCollection" component={DataCollection} />
+      </Stack.Navigator>
+    </NavigationContainer>,
+  );
 const show = (status: Session['status']) =>
   useSessionsStore.setState({ sessions: [{ id: 'session', status } as Session] });
 const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
 
+beforeEach(() => {
+  page.reset();
+  vi.useFakeTimers();
+  setActiveAccount('production', 'production~own');
+});
 afterEach(() => {
   cleanup();
   vi.useRealTimers();
 });
 
 it('leaves a period to the screen on top, and learns what became of it before it ends one', async () => {
-  page.reset();
-  vi.useFakeTimers();
-  setActiveAccount('production', 'production~own');
   const addInlineRateOpObservation = vi.fn(() => true);
   const rate = {
     id: 'rate',
@@ -56,14 +67,7 @@ it('leaves a period to the screen on top, and learns what became of it before it
   });
   show('in-progress');
   await saveStopwatchState(KEY, serializeStopwatch('running', 0));
-  render(
-    <NavigationContainer ref={navigation}>
-      <Stack.Navigator>
-        <Stack.Screen name="Details" component={Details} />
-        <Stack.Screen name="DataCollection" component={DataCollection} />
-      </Stack.Navigator>
-    </NavigationContainer>,
-  );
+  renderScreens();
   await pass(5_000);
   await act(async () => navigation.navigate('DataCollection'));
   await pass(10_000);
@@ -94,4 +98,23 @@ it('leaves a period to the screen on top, and learns what became of it before it
   show('in-progress');
   await pass(60_000);
   expect(addInlineRateOpObservation).toHaveBeenCalledOnce();
+});
+
+it('shows from the first moment what became of a stopwatch on its target’s own screen', async () => {
+  show('in-progress');
+  const { container } = renderScreens();
+  const comeBackAfter = async (change: () => Promise<unknown>) => {
+    await act(async () => navigation.navigate('DataCollection'));
+    await act(change);
+    // The device has no time to answer.
+    act(() => navigation.goBack());
+    return container.textContent;
+  };
+  const store = (status: 'running' | 'paused', count: string) => async () => {
+    await saveStopwatchState(KEY, serializeStopwatch(status, 1_000));
+    await saveStopwatchState(stopwatchCountKey('session', 'rate'), count);
+  };
+  expect(await comeBackAfter(store('running', '3'))).toBe('running, 3');
+  expect(await comeBackAfter(store('paused', '4'))).toBe('paused, 4');
+  expect(await comeBackAfter(() => removeStopwatchState(KEY))).toBe('idle, 4');
 });

@@ -1,7 +1,8 @@
 // The stopwatches of a session for the screens that show it. All of them share one set, so that a stop on one is seen by
 // the others; what only lives in memory is forgotten with the last of them.
-import { useFocusEffect } from '@react-navigation/native';
+import { useFocusEffect, useNavigation } from '@react-navigation/native';
 import { useCallback, useEffect, useMemo, useSyncExternalStore } from 'react';
+import { onStopwatchesStored } from '../../../../services/sessions/stopwatchStorage';
 import { useSessionsStore } from '../../../../stores/sessions/useSessionsStore';
 import { listedRateTargets } from './listedRateTargets';
 import { SessionStopwatches } from './SessionStopwatches';
@@ -49,6 +50,15 @@ export function useSessionStopwatches(sessionId: string): SessionStopwatches {
         clearInterval(timer);
       };
     }, [sessionId, stopwatches, isRunning]),
+  );
+  // Who comes back from that screen may press before the device has answered: what runs must not be started anew.
+  const { isFocused } = useNavigation();
+  useEffect(
+    () =>
+      onStopwatchesStored(() => {
+        if (!isFocused()) void stopwatches.restore(isFocused);
+      }),
+    [stopwatches, isFocused],
   );
   return stopwatches;
 }
