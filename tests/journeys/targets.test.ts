@@ -20,6 +20,9 @@ const serverHas = (table: string, text: string) =>
 
 test('data of a day at school are entered by hand, and stand in the history', async () => {
   await press('Target: Names colors');
+  // Its chart opens at the newest data.
+  const chart = page.getByTestId('score-chart-canvas');
+  await expect.poll(() => chart.evaluate(({ scrollLeft }) => scrollLeft)).toBeGreaterThan(0);
   await expectAccessible(page);
   await press('Add data');
   await press('Add a trial with Yes');

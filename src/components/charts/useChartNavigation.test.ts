@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { act, cleanup, renderHook } from '@testing-library/react';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { historyOf } from '../../../tests/support/screens/historySamples';
+import { afterEach, expect, it, vi } from 'vitest';
+import { historyOf, type SampleEntry } from '../../../tests/support/screens/historySamples';
 import { colors } from '../../ground/theme/themeTokens';
 import { DAY_MS } from './chartConstants';
 import { reportRangeOf } from './chartWindow';
@@ -13,18 +13,11 @@ const VIEWPORT = 300;
 const ONE_MONTH = 1;
 const history = historyOf([130, 230, 300].map((day) => ({ day, score: '4' })));
 
-beforeEach(() => {
-  vi.useFakeTimers({
-    toFake: ['setTimeout', 'clearTimeout', 'requestAnimationFrame', 'cancelAnimationFrame'],
-  });
-});
-afterEach(() => {
-  cleanup();
-  vi.useRealTimers();
-});
+afterEach(cleanup);
 
 /** A chart whose owner takes every range that it is asked for. */
-function openChart(report?: [start: string, end: string], historyItems = history) {
+function openChart(report?: [start: string, end: string], firstHistory = history) {
+  let historyItems = firstHistory;
   const layoutAt = (rangeIdx: number) =>
     computeScoreChartLayout({
       historyItems,
@@ -57,10 +50,7 @@ function openChart(report?: [start: string, end: string], historyItems = history
     },
     { initialProps: { isLaidOut: false } },
   );
-  const settle = () => {
-    chart.rerender({ isLaidOut: true });
-    act(() => vi.runAllTimers());
-  };
+  const settle = () => chart.rerender({ isLaidOut: true });
   settle();
   const shown = () => {
     const x = scrollTo.mock.lastCall?.[0].x ?? 0;
@@ -86,6 +76,10 @@ function openChart(report?: [start: string, end: string], historyItems = history
     scrollTo,
     rangeIdx: () => rangeIdx,
     setRange: onRangeChange,
+    load: (entries: readonly SampleEntry[]) => {
+      historyItems = historyOf(entries);
+      settle();
+    },
   };
 }
 
@@ -96,6 +90,33 @@ it('opens at the newest data, and a report at its first day', () => {
   const report = openChart(['2024-03-10', '2024-04-08']);
   expect(report.shown().startMs).toBeCloseTo(new Date(2024, 2, 10).getTime(), -3);
   expect(report.chart.current.years).toBe('2024');
+  report.resize(700);
+  expect(report.shown().startMs).toBeCloseTo(new Date(2024, 2, 10).getTime(), -3);
+});
+
+it('has the newest data in sight, however long after them the target changed, until somebody moves the view', () => {
+  const data = [1, 10, 20].map((day) => ({ day, score: '4' }));
+  const entries: SampleEntry[] = [...data, { day: 90, type: 'phaseChange', changeLabel: 'On hold' }];
+  const { chart, shown, settle, resize, rangeIdx, load } = openChart(undefined, historyOf(entries));
+  const isInSight = (day: number) => {
+    const ms = new Date(2024, 2, day).getTime();
+    return shown().startMs <= ms && ms <= shown().endMs;
+  };
+  expect(isInSight(20)).toBe(true);
+  resize(700);
+  expect(isInSight(20)).toBe(true);
+  while (rangeIdx() < 6) {
+    act(() => void chart.current.zoom(1));
+    settle();
+    expect(isInSight(20)).toBe(true);
+  }
+
+  load([...entries, { day: 91, score: '4' }]);
+  expect(isInSight(91)).toBe(true);
+  act(() => chart.current.page(-1));
+  const before = shown().startMs;
+  load([...entries, { day: 91, score: '4' }, { day: 120, score: '4' }]);
+  expect(shown().startMs).toBeCloseTo(before, -3);
 });
 
 it('keeps what was in the middle of the view there when it zooms, up to either end of the ranges', () => {
