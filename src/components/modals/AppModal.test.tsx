@@ -51,6 +51,22 @@ test('the focus returns to where it was before the first of several dialogs', ()
   expect(document.activeElement?.ariaLabel).toBe('Date');
 });
 
+test('undoing in a dialog goes on in none of the fields under it', () => {
+  render(<Form />);
+  const canUndo = (field: string) => {
+    const event = new InputEvent('beforeinput', {
+      inputType: 'historyUndo',
+      bubbles: true,
+      cancelable: true,
+    });
+    return fireEvent(screen.getByLabelText(field), event);
+  };
+  expect(canUndo('Start')).toBe(true);
+  press('Date');
+  press('Monday');
+  expect([canUndo('Start'), canUndo('Search')]).toEqual([false, true]);
+});
+
 test('a field that is pressed while a dialog fades out keeps the focus', () => {
   render(<Form />);
   for (const name of ['Date', 'Monday']) {

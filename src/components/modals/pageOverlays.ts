@@ -22,6 +22,7 @@ if (typeof window !== 'undefined') {
   window.addEventListener('keydown', notePress, true);
   window.addEventListener('keyup', stopUnclaimedRelease, true);
   window.addEventListener('mousedown', endTyping, true);
+  window.addEventListener('beforeinput', keepUndoInModal, true);
 }
 
 function notePress(event: KeyboardEvent): void {
@@ -50,6 +51,13 @@ function stopUnclaimedRelease(event: KeyboardEvent): void {
   if (event.key !== 'Escape') return;
   if (!isEscapePressed) event.stopPropagation();
   isEscapePressed = false;
+}
+
+/** The page has one history for all its fields: undoing on and on in a modal would go on in those under it, unseen. */
+function keepUndoInModal(event: InputEvent): void {
+  if (!event.inputType.startsWith('history')) return;
+  const modal = [...document.querySelectorAll('[aria-modal="true"]')].at(-1);
+  if (modal && !modal.contains(event.target as Node)) event.preventDefault();
 }
 
 /** For an overlay that the press of the Escape key has just closed: the release then closes nothing more. */
