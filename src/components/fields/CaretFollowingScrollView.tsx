@@ -6,6 +6,7 @@ import { EDGE_TO_EDGE } from '../../ground/theme/edgeToEdge';
 import { CARD_AREA_STYLE } from '../../ground/theme/layoutConstants';
 import { useEventCallback } from '../hooks/useEventCallback';
 import { assignRef } from '../page/assignRef';
+import { isWindowBlur } from '../page/focusHandoff';
 import { mirroredTextHeight } from '../page/textMirror';
 import { type CaretHandle, CaretRegistrationContext, type RegisterCaretInput } from './caretRegistration';
 
@@ -67,7 +68,14 @@ function trackCarets(reveal: (input: TrackedInput) => void): {
 } {
   const inputs = new Map<string, TrackedInput>();
   let focusedId: string | null = null;
+  /** The input as the window lost the focus. Until its text or caret changes, the area stays where it was scrolled to. */
+  let atWindowBlur: string | null = null;
   let frame: number | undefined;
+
+  const stateOf = (id: string): string => {
+    const field = inputs.get(id)?.node as HTMLTextAreaElement | null | undefined;
+    return [id, field?.selectionStart, field?.selectionEnd, field?.value].join(' ');
+  };
 
   const cancel = () => {
     if (frame !== undefined) cancelAnimationFrame(frame);
@@ -75,7 +83,8 @@ function trackCarets(reveal: (input: TrackedInput) => void): {
   };
   // In the next frame, once an input that grows with its text has its new height.
   const follow = (id: string) => {
-    if (id !== focusedId) return;
+    if (id !== focusedId || stateOf(id) === atWindowBlur) return;
+    atWindowBlur = null;
     cancel();
     frame = requestAnimationFrame(() => {
       frame = undefined;
@@ -97,6 +106,7 @@ function trackCarets(reveal: (input: TrackedInput) => void): {
       },
       onBlur: () => {
         if (focusedId === id) focusedId = null;
+        atWindowBlur = isWindowBlur({ target: inputs.get(id)?.node }) ? stateOf(id) : null;
       },
       onChangeText: changed,
       onSelectionChange: changed,

@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { useState } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { setWindowWidth } from '../../../tests/support/window/pageLayout';
@@ -67,6 +67,20 @@ test.each([
   expect(onChange.mock.calls).toEqual(reported === null ? [] : [[reported]]);
   expect(input.value).toBe(String(reported ?? 3));
   expect(screen.queryByText(/→/)?.textContent ?? null).toBe(note);
+});
+
+test('a number goes on that was half typed as another program came to the front', async () => {
+  render(<Stepper initial={3} />);
+  const input = screen.getByLabelText<HTMLInputElement>('Trials, editable value');
+  const selected = () => new Promise((resolve) => setTimeout(resolve));
+  act(() => input.focus());
+  await selected();
+  fireEvent.change(input, { target: { value: '1' } });
+  fireEvent.blur(input);
+  fireEvent.focus(input);
+  await selected();
+  expect(onChange).not.toHaveBeenCalled();
+  expect([input.value, input.selectionStart]).toEqual(['1', 1]);
 });
 
 test('a value outside the range stays selectable, and opening an empty field takes its default', () => {

@@ -38,6 +38,16 @@ afterEach(() => {
   document.body.replaceChildren();
 });
 
+/** Behind another program's window the focus moves without an event. */
+function inBackground(move: () => void): void {
+  const hide = (event: Event) => event.stopImmediatePropagation();
+  for (const type of ['blur', 'focus']) window.addEventListener(type, hide, true);
+  move();
+  for (const type of ['blur', 'focus']) window.removeEventListener(type, hide, true);
+}
+const leaveWindow = () => field.dispatchEvent(new FocusEvent('blur'));
+const returnToWindow = () => window.dispatchEvent(new FocusEvent('focus'));
+
 test('leaving a field commits at once', () => {
   other.focus();
   expect(commit).toHaveBeenCalledOnce();
@@ -90,6 +100,41 @@ test.each([
   expect(commit).not.toHaveBeenCalled();
   commitTypedText();
   expect(commit).toHaveBeenCalledOnce();
+});
+
+test('going to another program commits nothing; leaving the field after it does, once', () => {
+  leaveWindow();
+  returnToWindow();
+  expect(commit).not.toHaveBeenCalled();
+  other.focus();
+  expect(commit).toHaveBeenCalledOnce();
+});
+
+test.each([
+  ['the window closes', () => inBackground(commitTypedText)],
+  ['another element has its focus on return', () => [inBackground(() => other.focus()), returnToWindow()]],
+])('a field left for another program is committed once when %s', (_case, end) => {
+  leaveWindow();
+  expect(commit).not.toHaveBeenCalled();
+  end();
+  expect(commit).toHaveBeenCalledOnce();
+});
+
+test('a field goes on after a lock that came up behind another program', () => {
+  let locked = true;
+  const removeGuard = setFocusRestoreGuard(() => locked);
+  leaveWindow();
+  inBackground(() => {
+    rememberCoveredFocus();
+    other.focus();
+  });
+  returnToWindow();
+  other.remove();
+  locked = false;
+  releaseCoveredFocus();
+  expect(document.activeElement).toBe(field);
+  expect(commit).not.toHaveBeenCalled();
+  removeGuard();
 });
 
 test('a sheet gives the field its focus back, uncommitted', () => {

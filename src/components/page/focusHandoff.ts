@@ -1,6 +1,6 @@
-// Fields that save on blur ask here whether a blur is the user leaving the field. One that a cover (data gate, lock) or a
-// sheet causes holds the commit until that is gone: then the field gets its focus back or, if another field has taken it,
-// the held commit runs.
+// Fields that save on blur ask here whether a blur is the user leaving the field. One that a cover (data gate, lock), a
+// sheet or another program's window causes holds the commit until that is gone: then the field gets its focus back or, if
+// another field has taken it, the held commit runs.
 import { useCallback } from 'react';
 import { useEventCallback } from '../hooks/useEventCallback';
 
@@ -92,6 +92,11 @@ export function isPendingHandoffField(element: unknown): boolean {
   return [covered, pending].some((handoff) => handoff?.finish && handoff.field === element);
 }
 
+/** Whether the window has lost the focus, and not the field within it: the field gets it back with the window. */
+export function isWindowBlur({ target }: FieldFocusEvent): boolean {
+  return target === document.activeElement;
+}
+
 /** True when the blur was no leaving of the field, so that the caller must not commit now. */
 export function claimFocusHandoff(blurEvent: FieldFocusEvent, finish: () => void): boolean {
   const field = elementOf(blurEvent);
@@ -100,17 +105,16 @@ export function claimFocusHandoff(blurEvent: FieldFocusEvent, finish: () => void
   if (wasCovered) covered = { field, finish };
   // It had the focus again.
   else if (field === covered?.field) covered = null;
-  const wasUnderSheet = field === sheetField;
-  if (wasUnderSheet) {
-    sheetField = null;
-    const earlier = pending;
-    pending = { field, finish };
-    if (earlier && earlier.field !== field) finishHandoff(earlier);
-  }
-  return wasCovered || wasUnderSheet;
+  if (field === sheetField) sheetField = null;
+  else if (isWindowBlur(blurEvent)) window.addEventListener('focus', endWindowBlur, { once: true });
+  else return wasCovered;
+  const earlier = pending;
+  pending = { field, finish };
+  if (earlier && earlier.field !== field) finishHandoff(earlier);
+  return true;
 }
 
-/** A blur handler that commits, unless a cover or a sheet caused the blur. */
+/** A blur handler that commits when the user leaves the field. */
 export function useFocusHandoffCommit(commit: () => void): (event: FieldFocusEvent) => void {
   const latestCommit = useEventCallback(commit);
   return useCallback(
@@ -119,6 +123,15 @@ export function useFocusHandoffCommit(commit: () => void): (event: FieldFocusEve
     },
     [latestCommit],
   );
+}
+
+/** An alert, for instance, may have taken the field's focus meanwhile: behind another program it gets no blur for that. */
+function endWindowBlur(): void {
+  restoreOwed = restoreGuard();
+  if (restoreOwed || !pending) return;
+  const handoff = pending;
+  pending = null;
+  if (handoff.field !== document.activeElement) finishHandoff(handoff);
 }
 
 function restoreFocus(lastInSheet: Element | null): void {

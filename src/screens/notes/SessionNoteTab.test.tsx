@@ -202,7 +202,7 @@ it('keeps the row for another activity open while the form scrolls to it', async
   press('Additional activity');
   fireEvent.scroll(form);
   type('Additional activity input', 'Called the school');
-  fireEvent.blur(screen.getByLabelText('Additional activity input'));
+  act(() => screen.getByLabelText('Additional activity input').blur());
   await screen.findByLabelText('Called the school, selected');
 });
 

@@ -3,7 +3,7 @@ import { type Ref, useRef, useState } from 'react';
 import { StyleSheet, Text, TextInput, type TextInput as TextInputHandle, View } from 'react-native';
 import { useAutoGrowTextArea } from '../../../components/hooks/useAutoGrowTextArea';
 import { usePalette } from '../../../components/hooks/usePalette';
-import { useFocusHandoffCommit } from '../../../components/page/focusHandoff';
+import { isWindowBlur, useFocusHandoffCommit } from '../../../components/page/focusHandoff';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
 import { commentInputStyles, ONE_LINE_HEIGHT } from './commentInputStyles';
 import { SendTargetCommentButton } from './SendTargetCommentButton';
@@ -47,7 +47,10 @@ export function CommentInput(props: CommentInputProps) {
           onFocus={() => setIsFocused(true)}
           onBlur={(event) => {
             setIsFocused(false);
-            if (savesOnBlur) commit(event);
+            if (!savesOnBlur) return;
+            // The field stays open while its text is saved.
+            if (isWindowBlur(event)) props.onSave();
+            else commit(event);
           }}
         />
         {isFolded && value !== '' ? (

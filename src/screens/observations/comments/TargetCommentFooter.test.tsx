@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { afterEach, expect, test, vi } from 'vitest';
 import { TargetCommentFooter } from './TargetCommentFooter';
@@ -12,20 +12,32 @@ const METRICS = {
   insets: { top: 0, left: 0, right: 0, bottom: 0 },
 };
 
-test('a saved comment is typed on, and stays open while its switch is used', () => {
-  const commit = vi.fn();
-  const editor = { isOpen: true, draft: 'Tired', isUnsaved: false, isSaving: false, commit };
-  const comment = { form: 'saved', editor } as unknown as TargetComment;
+function renderComment(comment: object): HTMLTextAreaElement {
   render(
     <SafeAreaProvider initialMetrics={METRICS}>
-      <TargetCommentFooter comment={comment} canIncludeInNarrative />
+      <TargetCommentFooter comment={comment as TargetComment} canIncludeInNarrative />
     </SafeAreaProvider>,
   );
-  const input = screen.getByLabelText<HTMLTextAreaElement>('Target comment');
+  return screen.getByLabelText('Target comment');
+}
+
+test('a saved comment is typed on, and stays open while its switch or another program is used', () => {
+  const commit = vi.fn();
+  const editor = { isOpen: true, draft: 'Tired', isUnsaved: false, isSaving: false, commit };
+  const input = renderComment({ form: 'saved', editor });
   expect(input.selectionStart).toBe('Tired'.length);
+  fireEvent.blur(input);
   const toggle = screen.getByRole('switch');
-  fireEvent.blur(input, { relatedTarget: toggle });
+  act(() => toggle.focus());
   expect(commit).not.toHaveBeenCalled();
-  fireEvent.blur(toggle, { relatedTarget: document.body });
+  act(() => toggle.blur());
   expect(commit).toHaveBeenCalledOnce();
+});
+
+test('the comment of a running session is saved as another program comes to the front', () => {
+  const save = vi.fn();
+  const input = renderComment({ form: 'composer', draft: 'Tired', isUnsaved: true, save });
+  act(() => input.focus());
+  fireEvent.blur(input);
+  expect(save).toHaveBeenCalledOnce();
 });

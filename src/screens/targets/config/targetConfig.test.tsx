@@ -534,7 +534,7 @@ it('adds a prompt whose name was just typed', async () => {
   await press('Add prompt');
   const input = await screen.findByPlaceholderText('Name of the prompt');
   fireEvent.change(input, { target: { value: 'Tap the shoulder' } });
-  fireEvent.blur(input);
+  act(() => input.blur());
   fireEvent.click(screen.getByRole('button', { name: 'Save' }));
   await isStored();
   expect(await levelsOf(targetId)).toEqual([{ name: 'Tap the shoulder' }]);
