@@ -177,6 +177,21 @@ describe('a data point', () => {
     expect(await entries('mia-trials')).toHaveLength(2);
   });
 
+  it('that can not be stored is told again after ten seconds, however quickly presses follow', async () => {
+    const id = await open('mia-trials');
+    const notices: string[] = [];
+    onTestFinished(observeSyncNotices((notice) => void notices.push(notice)));
+    const now = vi.spyOn(Date, 'now');
+    const start = Date.now() + 60_000;
+    for (const seconds of [0, 4, 8, 12, 16, 20, 24]) {
+      now.mockReturnValue(start + seconds * 1_000);
+      refuseWrites(1);
+      store().addDttObservation(id, false);
+      await settle();
+    }
+    expect(notices).toEqual([NOT_SAVED, NOT_SAVED, NOT_SAVED]);
+  });
+
   it('is refused for a target that another tab or a colleague has removed, and the user is told why', async () => {
     const id = await open('mia-trials');
     await deleteTarget(id);

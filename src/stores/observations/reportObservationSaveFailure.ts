@@ -29,6 +29,7 @@ function messageOf(error: unknown): string {
 export function reportNotSaved(message: string): void {
   useSyncStore.getState().setSaveError(message);
   const now = Date.now();
-  if (message !== lastNotice.message || now - lastNotice.at > BURST_MS) postSyncNotice(message);
+  if (message === lastNotice.message && now - lastNotice.at <= BURST_MS) return;
+  postSyncNotice(message);
   lastNotice = { message, at: now };
 }
