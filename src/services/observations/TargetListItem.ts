@@ -142,8 +142,8 @@ export function isGroup(item: SessionListItem): item is GroupHeaderItem {
 }
 
 /**
- * How a target is set up: that follows a supervisor's changes also while it is open. The steps of a task analysis don't, as
- * the trials of the session were begun with them.
+ * How a target is set up: that follows a supervisor's changes also while it is open, but for its answers. The steps of a
+ * task analysis don't, as the trials of the session were begun with them.
  */
 export type FollowedSettings = Omit<
   TargetListItem,

@@ -32,7 +32,7 @@ import { percentScore } from '../../shared/measures/entries';
 import { measureOf } from '../../shared/measures/MEASURES';
 import { floorToWholeSecondMs, hasWholeSecond, isTotalDurationType } from '../../shared/time/durations';
 import type { DataCollectionStore } from './DataCollectionState';
-import { findListRow, findOpenTarget, setListRowSummary } from './listRows';
+import { answersOf, findListRow, findOpenTarget, setListRowSummary } from './listRows';
 import { readSettledData } from './readSettledData';
 import { reportObservationSaveFailure } from './reportObservationSaveFailure';
 import { dataOwner } from './writeGuard';
@@ -120,9 +120,12 @@ function restOfSum(
 const findReadTarget = (store: DataCollectionStore, targetId: string): TargetListItem | null =>
   store.getState().isTargetDetailLoading ? null : findOpenTarget(store, targetId);
 
-/** As its row tells, or as it was opened while the list is still read again. */
-const findUnreadTarget = (store: DataCollectionStore, targetId: string): TargetListItem | null =>
-  findListRow(store, targetId) ?? findOpenTarget(store, targetId);
+/** As its row tells, but answered as it was opened. The open target may not be on the list, or not yet again. */
+function findUnreadTarget(store: DataCollectionStore, targetId: string): TargetListItem | null {
+  const row = findListRow(store, targetId);
+  const open = findOpenTarget(store, targetId);
+  return row && open ? { ...row, ...answersOf(open) } : (row ?? open);
+}
 
 function showUnreadSummary(
   store: DataCollectionStore,
@@ -241,8 +244,7 @@ export async function showStoredData(
   targetId: string,
 ): Promise<void> {
   const isLoaded = () => store.getState().encounterServiceId === sessionId;
-  // An open target may have left the list.
-  const target = findListRow(store, targetId) ?? findOpenTarget(store, targetId);
+  const target = findUnreadTarget(store, targetId);
   if (!sessionId || !target) return;
   try {
     const { components, summary } = await againOnceReopened(getAccountKey(), () =>

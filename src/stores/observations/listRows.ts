@@ -30,7 +30,29 @@ export function showFollowedSettings(store: DataCollectionStore, target: TargetL
   const { currentTarget } = store.getState();
   const settings = followedSettings(target);
   if (findOpenTarget(store, target.id)) changeListRow(store, target.id, (row) => ({ ...row, ...settings }));
-  if (currentTarget) store.setState({ currentTarget: { ...currentTarget, ...settings } });
+  if (currentTarget) {
+    store.setState({ currentTarget: { ...currentTarget, ...settings, ...answersOf(currentTarget) } });
+  }
+}
+
+/**
+ * What can be answered, with what stands above the buttons. On an open target it stays until that is opened again: a hand
+ * that rests would press another answer.
+ */
+export function answersOf(target: TargetListItem) {
+  const { formOfMeasure, formOfMeasureDetail, taPrompting, isPromptAcrossSessions, promptLevels } = target;
+  const { activePromptLevelId, activePromptLevelName, promptDelaySeconds, sdInstructions } = target;
+  return {
+    formOfMeasure,
+    formOfMeasureDetail,
+    taPrompting,
+    isPromptAcrossSessions,
+    promptLevels,
+    activePromptLevelId,
+    activePromptLevelName,
+    promptDelaySeconds,
+    sdInstructions,
+  };
 }
 
 /** The open target, when it is this one and belongs to the loaded session. */

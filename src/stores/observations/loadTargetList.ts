@@ -11,10 +11,12 @@ import { hideTargets } from '../../services/observations/hideTargets';
 import { loadFromBundledDb } from '../../services/observations/loading/loadFromBundledDb';
 import { awaitDataCollectionWrites } from '../../services/observations/persistence/dataCollectionWrites';
 import { hydrateListItems } from '../../services/observations/summaries/hydrateListItems';
-import type { SessionListItem } from '../../services/observations/TargetListItem';
+import type { SessionListItem, TargetListItem } from '../../services/observations/TargetListItem';
 import { isTaskAnalysis } from '../../services/observations/targetRules';
 import { isBeingAnswered } from '../../services/observations/taskAnalysisSteps';
 import { activeStopwatchTargetIds } from '../../services/sessions/stopwatchStorage';
+import { isTrial } from '../../shared/measures/entries';
+import { measureOf } from '../../shared/measures/MEASURES';
 import type { SessionStatus } from '../../shared/sessions/sessionStatusTypes';
 import { useAuthStore } from '../auth/useAuthStore';
 import type { DataCollectionStore, TargetListTrigger } from './DataCollectionState';
@@ -155,7 +157,7 @@ async function readTimedTargets(encounterAssignmentId: string): Promise<Readonly
   }
 }
 
-/** The open target is as its row tells. One that is measured in another way by now is opened anew. */
+/** The open target is as its row tells, but for its answers. One that is measured in another way by now is opened anew. */
 function followListRow(store: DataCollectionStore): void {
   const { currentTarget, currentTrials, isEditMode } = store.getState();
   const open = currentTarget && findOpenTarget(store, currentTarget.id);
@@ -166,7 +168,7 @@ function followListRow(store: DataCollectionStore): void {
     row.taskAnalysisSteps !== undefined &&
     JSON.stringify(row.taskAnalysisSteps) !== JSON.stringify(open.taskAnalysisSteps);
   const isInWork = isEditMode || currentTrials.some(isBeingAnswered);
-  const isOutdated = row.formOfMeasureDetail !== open.formOfMeasureDetail || (hasOtherSteps && !isInWork);
+  const isOutdated = isMeasuredOtherwise(row, open) || (hasOtherSteps && !isInWork);
   if (isOutdated) {
     void loadTargetDetail(store, row.id);
     return;
@@ -179,4 +181,10 @@ function followListRow(store: DataCollectionStore): void {
   else if (row.totalTrials !== open.totalTrials || row.score !== open.score) {
     void showStoredTrials(store, { ...row, taskAnalysisSteps: open.taskAnalysisSteps });
   }
+}
+
+/** Trials stay trials when prompting begins or ends. */
+function isMeasuredOtherwise(row: TargetListItem, open: TargetListItem): boolean {
+  const areTrials = [row, open].every((target) => isTrial(measureOf(target).entry));
+  return row.formOfMeasureDetail !== open.formOfMeasureDetail && !areTrials;
 }

@@ -520,6 +520,45 @@ describe('an open target that is set up in another way meanwhile, as in another 
   });
 
   it.each([
+    ['mia-trials', PROMPT_FADING_WITHIN_TRIALS_ID],
+    ['mia-prompted', null],
+    ['mia-prompted', PROMPT_FADING_ACROSS_SESSIONS_ID],
+    ['mia-steps', PROMPT_FADING_WITHIN_TRIALS_ID],
+  ])('keeps its answers until it is opened again, however its prompts fade: %s', async (name, fadingId) => {
+    vi.spyOn(featureFlagService, 'isEnabled').mockReturnValue(true);
+    const id = await open(name);
+    const parts = ['formOfMeasureDetail', 'taPrompting', 'promptLevels', 'activePromptLevelId'] as const;
+    const above = ['promptDelaySeconds', 'sdInstructions'] as const;
+    const answers = () => [...parts, ...above].map((part) => store().currentTarget?.[part]);
+    const before = answers();
+    await setActivePromptLevel(id, clinical.id('prompt-gesture'), true);
+    await savePromptingWorkflow(id, { changes: { fadingId, delaySeconds: 5 } });
+    await configure(name, { expectedTrials: 9, sdInstructions: 'Your turn' });
+    expect(store().currentTarget?.expectedTrials).toBe(9);
+    expect(answers()).toEqual(before);
+    await open(name);
+    expect(answers()).not.toEqual(before);
+  });
+
+  it('names the prompt levels of its trials also when their prompting has ended', async () => {
+    const id = await open('mia-prompted');
+    const record = () => store().addPromptObservation(id, clinical.id('prompt-gesture'), 'Gesture', false);
+    record();
+    await savePromptingWorkflow(id, { changes: { fadingId: null } });
+    await configure('mia-prompted', {});
+    record();
+    await settle();
+    const shown = store().currentComponents;
+    await configure('mia-prompted', {});
+    await vi.waitFor(() => expect(store().currentComponents).not.toBe(shown));
+    const trial = { promptLevelName: 'Gesture', isCorrect: false };
+    expect(store().currentComponents).toMatchObject([trial, trial]);
+    expect(await session.entries('mia-prompted')).toMatchObject(
+      [1, 2].map(() => ({ kvt_componentresponse_id: clinical.id('prompt-gesture') })),
+    );
+  });
+
+  it.each([
     ['mia-total-duration', { formOfMeasure: 'DTT' }],
     ['mia-rate', { isSessionDuration: true }],
   ])('stays on the list as it is timed while its stopwatch runs: %s', async (name, settings) => {
