@@ -2,7 +2,7 @@
 import type { Page } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
 import { BEHAVIOR_FOM_ABC_OBSERVATION_ID } from '../../src/config/clinicalIds';
-import { expectAccessible } from '../support/practiceUser';
+import { expectAccessible, settled } from '../support/practiceUser';
 import { startJourney } from '../support/window/journey';
 
 const { server, openAs } = await startJourney({ flags: 'all' });
@@ -35,8 +35,14 @@ test('a behavior is named in the session and observed', async () => {
   await page.getByLabel('New behavior input').fill('Climbs shelves');
   await page.getByLabel('New behavior input').press('Enter');
 
-  await page.getByTestId('abc-behavior-description').fill('Stood on the second shelf');
+  // A narrow window tells above the choices why the observation can't be saved yet.
+  await page.setViewportSize({ width: 900, height: 820 });
+  const placeOfNext = () => settled(() => page.getByRole('radio', { name: 'Redirected' }).boundingBox());
+  await page.getByRole('radio', { name: 'Redirected' }).scrollIntoViewIfNeeded();
+  const place = await placeOfNext();
   await choose('Demand');
+  expect(await placeOfNext()).toEqual(place);
+  await page.getByTestId('abc-behavior-description').fill('Stood on the second shelf');
   await expectAccessible(page);
   await choose('Redirected');
   await press('Save & back to session');

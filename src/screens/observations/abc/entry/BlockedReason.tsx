@@ -3,11 +3,11 @@ import { usePalette } from '../../../../components/hooks/usePalette';
 import { typography } from '../../../../ground/theme/themeTokens';
 import { ABC_SAVE_BLOCKED_REASON_ID } from '../../../../shared/observations/abcObservationEntry';
 
-/** Tells, and announces, why the observation can't be saved yet. */
+/** Tells, and announces, why the observation can't be saved yet. Keeps its line: else the choices moved with the first one. */
 export function BlockedReason({ reason }: { readonly reason: string | null }) {
   const palette = usePalette();
   return (
-    <View aria-live="polite">
+    <View aria-live="polite" style={styles.line}>
       {reason ? (
         <Text
           id={ABC_SAVE_BLOCKED_REASON_ID}
@@ -22,5 +22,6 @@ export function BlockedReason({ reason }: { readonly reason: string | null }) {
 }
 
 const styles = StyleSheet.create({
+  line: { minHeight: typography.subhead.lineHeight },
   reason: { ...typography.subhead, textAlign: 'center' },
 });
