@@ -21,6 +21,8 @@ let hand: Hand;
 
 /** At which people count. */
 const PAUSE_MS = 400;
+/** More than the window shows at once. */
+const STEPS = 12;
 
 beforeAll(async () => {
   const change = (table: string, row: string, values: object) =>
@@ -35,6 +37,14 @@ beforeAll(async () => {
       kvtemr_goalid_id: ids['mia-steps'],
       kvtemr_measure_id: ids[measure],
       kvtemr_detailcode_id: ids[concept],
+    });
+  }
+  for (let step = 4; step <= STEPS; step += 1) {
+    control.changeRow('north', 'kvtemr_goaltarget', crypto.randomUUID(), {
+      kvtemr_goalid_id: ids['mia-steps'],
+      kvtemr_measure_id: ids.STEP,
+      kvtemr_detailtext: 'Dries a finger',
+      kvt_sequence: step,
     });
   }
   for (const target of ['count', 'session-rate', 'trials']) {
@@ -54,7 +64,7 @@ beforeAll(async () => {
   await targetList(page).waitFor();
 });
 
-const onTarget = (name: string) => named(openTargetScreen(page), name);
+const onTarget = (name: string | RegExp) => named(openTargetScreen(page), name);
 const inList = (name: string) => named(targetList(page), name);
 
 /** Without waiting until it stands still; gives the place. */
@@ -146,17 +156,33 @@ const LEVELS_UPWARDS = [
   ['Full Physical', 'prompt-full'],
 ] as const;
 
-test('steps that are answered with one level above the other', async () => {
+test('a task of many steps, with one level above the other and then with Enter alone, without scrolling', async () => {
   await page.setViewportSize({ width: 1093, height: 820 });
   await openTarget(page, 'Washes hands');
   const start = Date.now();
   const expected: string[] = [];
-  for (let trial = 0; trial < 3; trial += 1) {
-    for (const [index, [level, stored]] of LEVELS_UPWARDS.entries()) {
-      await press(onTarget(`Step ${index + 1} ${level}`));
-      expected.push(`Washes hands: ${stored}`);
-      await sleep(PAUSE_MS);
-    }
+  for (let answer = 0; answer < STEPS + 2; answer += 1) {
+    const [level, stored] = LEVELS_UPWARDS[answer % LEVELS_UPWARDS.length] ?? [];
+    await press(onTarget(`Step ${(answer % STEPS) + 1} ${level}`));
+    expected.push(`Washes hands: ${stored}`);
+    await sleep(PAUSE_MS);
+  }
+  // Half of a screen.
+  await page.setViewportSize({ width: 683, height: 768 });
+  await onTarget('Step 3 Independent').focus();
+  expect(await onTarget(/^Step 3 /).evaluateAll(cutTexts)).toEqual([]);
+  for (let answer = 0; answer < STEPS; answer += 1) {
+    await page.keyboard.press('Enter');
+    expected.push('Washes hands: prompt-independent');
+    await sleep(PAUSE_MS);
   }
   await expectRecorded(start, expected);
 });
+
+/** Runs in the page. */
+function cutTexts(buttons: Element[]): (string | null)[] {
+  const texts = buttons.flatMap((button) => [...button.children]);
+  return texts
+    .filter(({ scrollWidth, clientWidth }) => scrollWidth > clientWidth)
+    .map(({ textContent }) => textContent);
+}

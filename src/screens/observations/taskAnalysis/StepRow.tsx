@@ -5,6 +5,7 @@ import { usePalette } from '../../../components/hooks/usePalette';
 import { spacing, typography, withAlpha } from '../../../ground/theme/themeTokens';
 
 export interface StepRowProps {
+  readonly testID?: string;
   readonly text: string;
   readonly isDone?: boolean;
   readonly isHighlighted?: boolean;
@@ -23,7 +24,7 @@ export function StepRow(props: StepRowProps) {
   const highlight = { backgroundColor: withAlpha(palette.statusInProgress, HIGHLIGHT_ALPHA) };
   const separator = { borderBottomWidth: StyleSheet.hairlineWidth, borderBottomColor: palette.separator };
   return (
-    <View style={[styles.row, isHighlighted && highlight, !isLast && separator]}>
+    <View testID={props.testID} style={[styles.row, isHighlighted && highlight, !isLast && separator]}>
       <View style={styles.line}>
         <Text
           numberOfLines={props.numberOfLines}

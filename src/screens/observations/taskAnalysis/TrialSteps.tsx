@@ -1,6 +1,6 @@
 // The steps of an open trial. While the session runs, the step whose turn it is can be answered and the last answer taken
 // back.
-import { useState } from 'react';
+import { useLayoutEffect, useRef, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { Touchable } from '../../../components/buttons/Touchable';
 import { usePalette } from '../../../components/hooks/usePalette';
@@ -14,17 +14,20 @@ import { StepRow } from './StepRow';
 import { stepPromptLevel, stepResultDisplay } from './stepAnswers';
 import { type TaskAnalysisTrialCardProps, trialRows } from './trialRows';
 import { activeStepIds } from './trialSummary';
-import { ANSWERS_TEST_ID } from './useAnswerFocus';
+import { OPEN_STEP_TEST_ID } from './useAnswerFocus';
 
 const WIDE_CARD = 640;
 
 export function TrialSteps(props: TaskAnalysisTrialCardProps) {
   const { trial, isLiveMode, anyOrder = false } = props;
+  const list = useRef<View>(null);
   const [width, setWidth] = useState(0);
+  // Before anybody sees them: prompt levels that move from a column into a row would lose the press, or the focus.
+  useLayoutEffect(() => setWidth((list.current as unknown as HTMLElement | null)?.offsetWidth ?? 0), []);
   const active = activeStepIds(trial, anyOrder);
   const rows = trialRows(props);
   return (
-    <View onLayout={(event) => setWidth(event.nativeEvent.layout.width)}>
+    <View ref={list} onLayout={(event) => setWidth(event.nativeEvent.layout.width)}>
       {rows.map(({ step, answer }, index) => {
         const isLast = index === rows.length - 1;
         if (!answer) return <DoneWithHelpStepRow key={step.id} step={step} isLast={isLast} />;
@@ -34,6 +37,7 @@ export function TrialSteps(props: TaskAnalysisTrialCardProps) {
         return (
           <StepRow
             key={step.id}
+            testID={isActive ? OPEN_STEP_TEST_ID : undefined}
             text={`${step.stepNumber}. ${step.description}`}
             isDone={isAnswered(answer)}
             isHighlighted={isActive}
@@ -76,7 +80,6 @@ function StepAnswer(props: StepAnswerProps) {
     <View inert={isTaken} aria-hidden={isTaken} style={[styles.answer, isTaken && styles.taken]}>
       <StepHint {...props} />
       <View
-        testID={isTaken ? undefined : ANSWERS_TEST_ID}
         // The next step's may come up in their place (see takePressesAsMeant).
         dataSet={{ step: step.id }}
         inert={isWaiting}
