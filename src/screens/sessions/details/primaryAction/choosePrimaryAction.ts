@@ -69,9 +69,9 @@ function computeAction(
   const enableAssessmentNote = input.enableAssessmentNote && !isDirNote;
   const action = getLifecycleAction({ ...input, sessionTimingEnabled, enableAssessmentNote });
   // Once its note is written, a session without trials isn't started any more.
-  const isStartOver =
+  const isStartUnneeded =
     action === 'start-session' && input.hasSessionNotes && !isDirectTreatmentClass(input.encounterClass);
-  if (action && !isStartOver) return action;
+  if (action && !isStartUnneeded) return action;
   return input.isOwner && isReadyAndPassed(input) ? 'sign-and-submit' : null;
 }
 
