@@ -1,5 +1,6 @@
 // A supervisor's signatures: submits a session of her own, and co-signs the note of another one.
-import type { Page } from 'playwright-core';
+import { randomUUID } from 'node:crypto';
+import type { Locator, Page } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
 import { expectAccessible, settled } from '../support/practiceUser';
 import { startJourney } from '../support/window/journey';
@@ -9,7 +10,15 @@ const { server, openAs } = await startJourney({ flags: 'all' });
 let page: Page;
 
 beforeAll(async () => {
+  const father = randomUUID();
+  server.control.changeRow('north', 'contact', father, { fullname: 'Paul Stone' });
+  server.control.changeRow('north', 'msemr_relatedperson', randomUUID(), {
+    msemr_patient_id: server.ids.mia,
+    msemr_relatedperson_id: father,
+  });
   page = await openAs('Sam Reyes');
+  // Of a small laptop.
+  await page.setViewportSize({ width: 1366, height: 640 });
   await page.getByTestId('home-todo-signatures').click();
 });
 
@@ -18,6 +27,11 @@ async function isCaregiverPadInSight() {
   const pad = await page.getByRole('img', { name: 'Caregiver live signature pad' }).boundingBox();
   const submit = await page.getByRole('button', { name: 'Submit', exact: true }).boundingBox();
   return pad !== null && submit !== null && pad.y + pad.height <= submit.y;
+}
+/** With the mouse: the test driver itself would scroll to it. */
+async function pressInSight(control: Locator) {
+  const box = await settled(() => control.boundingBox());
+  await page.mouse.click((box?.x ?? 0) + 50, (box?.y ?? 0) + 20);
 }
 const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
 const expectToast = (text: string) => page.getByTestId('toast').filter({ hasText: text }).waitFor();
@@ -28,9 +42,8 @@ test('an own session is signed and submitted', async () => {
   await press('Signatures, Not signed');
   await expectAccessible(page);
   await signOnPad(page, 'Service provider live signature pad');
-  // With the mouse: the test driver itself would scroll to the row.
-  const row = await page.getByRole('button', { name: 'Caregiver signature, optional' }).boundingBox();
-  await page.mouse.click((row?.x ?? 0) + 50, (row?.y ?? 0) + 20);
+  await pressInSight(page.getByRole('button', { name: 'Caregiver signature, optional' }));
+  await pressInSight(page.getByRole('radio', { name: 'Paul Stone' }));
   await expect.poll(isCaregiverPadInSight).toBe(true);
   await press('Submit');
   await expectToast('Session Submitted');
@@ -51,6 +64,7 @@ test('the pad stays under the pen when a caregiver signs afterwards', async () =
   await findPad();
   await pad.hover();
   await page.mouse.wheel(0, 5000);
+  await page.getByRole('radio', { name: 'Paul Stone' }).click();
   const place = await findPad();
   await signOnPad(page, 'Caregiver live signature pad');
   expect(await findPad()).toEqual(place);

@@ -1,7 +1,9 @@
 // The area on which a signature is drawn with a finger, a pen or the mouse. White in every colour scheme, as the paper on
 // which the signature will be read.
+import { useEffect } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { Touchable } from '../../../components/buttons/Touchable';
+import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { Icon } from '../../../components/icons/Icon';
 import { setAriaDescription } from '../../../components/page/setAriaDescription';
 import { borderRadius, lightTheme, typography } from '../../../ground/theme/themeTokens';
@@ -18,6 +20,9 @@ export interface SignaturePadProps
 export function SignaturePad(props: SignaturePadProps) {
   const { padLabel, paths, currentPath, onCanvasLayout, touchHandlers } = props;
   const isEmpty = paths.length === 0 && !currentPath;
+  // What was drawn stands when the pad goes away under the hand, as with the connection.
+  const endStroke = useEventCallback(() => touchHandlers.onPointerCancel());
+  useEffect(() => endStroke, [endStroke]);
   const hint = isEmpty
     ? 'Draw your signature with your finger or mouse'
     : 'Signature drawn — it is recorded when you submit';

@@ -1,9 +1,10 @@
 // @vitest-environment jsdom
-import { act, cleanup, renderHook } from '@testing-library/react';
-import type { GestureResponderEvent } from 'react-native';
+import { act, cleanup, render, renderHook } from '@testing-library/react';
+import type { PointerEvent } from 'react-native';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { resetAllStores } from '../../../ground/platform/StoreResetRegistry';
 import { hasUnsavedForms } from '../../../ground/platform/unsavedForms';
+import { SignaturePad } from './SignaturePad';
 import { useSignatureDrawing } from './useSignatureDrawing';
 
 const FIRST = '2026-03-02T10:00:00.000Z';
@@ -16,48 +17,86 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-const at = (locationX: number, locationY: number) =>
-  ({ nativeEvent: { locationX, locationY } }) as GestureResponderEvent;
+const PEN = 1;
+const PALM = 2;
+type Point = [number, number];
+
+const at = ([offsetX, offsetY]: Point, pointerId = PEN) =>
+  ({
+    currentTarget: { setPointerCapture: () => {} },
+    nativeEvent: { offsetX, offsetY, pointerId, button: 0 },
+  }) as unknown as PointerEvent;
 
 const open = (key = 'note 1') =>
   renderHook((name: string) => useSignatureDrawing(name), { initialProps: key });
 type Pad = ReturnType<typeof open>;
 
-function draw({ result }: Pad, ...points: [number, number][]) {
-  const [[x, y] = [0, 0], ...moves] = points;
-  act(() => result.current.touchHandlers.onResponderGrant(at(x, y)));
-  for (const move of moves) act(() => result.current.touchHandlers.onResponderMove(at(...move)));
-  act(() => result.current.touchHandlers.onResponderRelease());
+const begin = ({ result }: Pad, point: Point, pointerId?: number) =>
+  act(() => result.current.touchHandlers.onPointerDown(at(point, pointerId)));
+const move = ({ result }: Pad, point: Point, pointerId?: number) =>
+  act(() => result.current.touchHandlers.onPointerMove(at(point, pointerId)));
+const end = ({ result }: Pad, pointerId?: number) =>
+  act(() => result.current.touchHandlers.onPointerUp(at([0, 0], pointerId)));
+
+function draw(pad: Pad, start: Point, ...moves: Point[]) {
+  begin(pad, start);
+  for (const point of moves) move(pad, point);
+  end(pad);
 }
 
 it('keeps strokes as they were drawn, a dot beside them too, with the time at which the last one ended', () => {
   const pad = open();
   act(() => pad.result.current.setCanvasWidth(327.5));
-  draw(pad, [1.25, 2], [3, 4.5]);
+  draw(pad, [1.25, 2], [30, 4.5]);
   vi.setSystemTime(new Date(SECOND));
   draw(pad, [9, 9]);
   expect(pad.result.current).toMatchObject({
     signedAtIso: SECOND,
     isDrawing: false,
-    drawing: { paths: ['M1.25 2 L3 4.5', 'M9 9 L9 9'], canvasWidth: 327.5, canvasHeight: 120 },
+    drawing: { paths: ['M1.25 2 L30 4.5', 'M9 9 L9 9'], canvasWidth: 327.5, canvasHeight: 120 },
   });
 });
 
-it.each<[string, [number, number][]]>([
-  ['a click', [[50, 50]]],
+it.each<[string, Point[]]>([
+  ['a click', []],
   [
-    'a click with a trembling hand',
+    'a press that slips',
     [
-      [50, 50],
-      [50, 51],
+      [50, 61],
       [50, 50],
     ],
   ],
-])('takes %s on an empty pad for no signature', (_case, points) => {
+])('takes %s on an empty pad for no signature', (_case, moves) => {
   const pad = open();
-  draw(pad, ...points);
-  draw(pad, ...points);
+  draw(pad, [50, 50], ...moves);
+  draw(pad, [50, 50], ...moves);
   expect(pad.result.current).toMatchObject({ paths: [], currentPath: '', signedAtIso: null });
+  draw(pad, [50, 50], [50, 62]);
+  expect(pad.result.current.paths).toEqual(['M50 50 L50 62']);
+});
+
+it('draws with the pointer that began the stroke, while a hand touches the pad as well', () => {
+  const pad = open();
+  begin(pad, [200, 90], PALM);
+  move(pad, [203, 90], PALM);
+  begin(pad, [10, 10]);
+  move(pad, [40, 40]);
+  move(pad, [240, 90], PALM);
+  end(pad, PALM);
+  begin(pad, [200, 90], PALM);
+  move(pad, [70, 10]);
+  end(pad);
+  end(pad, PALM);
+  expect(pad.result.current.paths).toEqual(['M10 10 L40 40 L70 10']);
+});
+
+it('keeps what was drawn when the pad goes away under the hand', () => {
+  const pad = open();
+  const shown = render(<SignaturePad padLabel="" onCanvasLayout={() => {}} {...pad.result.current} />);
+  begin(pad, [10, 10]);
+  move(pad, [40, 40]);
+  shown.unmount();
+  expect(pad.result.current).toMatchObject({ paths: ['M10 10 L40 40'], isDrawing: false });
 });
 
 it('counts as unsaved for as long as it stands on its pad', () => {
@@ -75,7 +114,7 @@ it('counts as unsaved for as long as it stands on its pad', () => {
 it('cuts nothing off when the pad becomes narrower between two strokes', () => {
   const pad = open();
   act(() => pad.result.current.setCanvasWidth(900));
-  draw(pad, [880, 2], [890, 4]);
+  draw(pad, [870, 2], [890, 4]);
   act(() => pad.result.current.setCanvasWidth(400));
   draw(pad, [9, 9]);
   expect(pad.result.current.drawing.canvasWidth).toBe(900);
@@ -89,41 +128,40 @@ it('shows the drawing again until it was saved, cleared, or the account has gone
     return paths.length > 0 ? signedAtIso : null;
   };
   const pad = open();
-  draw(pad, [1, 1], [2, 2]);
+  draw(pad, [1, 1], [20, 20]);
   vi.setSystemTime(new Date(SECOND));
   expect([drawing(), drawing('note 2')]).toEqual([FIRST, null]);
   pad.rerender('note 2');
   expect(pad.result.current.paths).toEqual([]);
   pad.rerender('note 1');
-  expect(pad.result.current.paths).toEqual(['M1 1 L2 2']);
+  expect(pad.result.current.paths).toEqual(['M1 1 L20 20']);
 
   act(() => pad.result.current.forget());
   expect(drawing()).toBeNull();
-  draw(pad, [2, 2], [5, 5]);
+  draw(pad, [2, 2], [50, 5]);
   expect(drawing()).toBe(SECOND);
   act(() => pad.result.current.onClear());
   expect(drawing()).toBeNull();
-  draw(pad, [3, 3], [5, 5]);
+  draw(pad, [3, 3], [50, 5]);
   act(resetAllStores);
   expect(drawing()).toBeNull();
 });
 
 it('shows one drawing in two tabs: what is cleared or saved in one can not be signed with in the other', () => {
   const [first, second] = [open(), open()];
-  draw(first, [1, 1], [9, 9]);
-  expect(second.result.current.paths).toEqual(['M1 1 L9 9']);
+  draw(first, [1, 1], [30, 9]);
+  expect(second.result.current.paths).toEqual(['M1 1 L30 9']);
   act(() => first.result.current.forget());
   expect(second.result.current.paths).toEqual([]);
 });
 
 it('takes no stroke for a note that was changed under the drawing hand', () => {
   const pad = open('note 2');
-  draw(pad, [1, 1], [9, 9]);
+  draw(pad, [1, 1], [30, 9]);
   pad.rerender('note 1');
-  const { touchHandlers } = pad.result.current;
-  act(() => touchHandlers.onResponderGrant(at(20, 20)));
+  begin(pad, [20, 20]);
   pad.rerender('note 2');
-  act(() => pad.result.current.touchHandlers.onResponderMove(at(40, 40)));
-  act(() => pad.result.current.touchHandlers.onResponderRelease());
-  expect(pad.result.current.paths).toEqual(['M1 1 L9 9']);
+  move(pad, [40, 40]);
+  end(pad);
+  expect(pad.result.current.paths).toEqual(['M1 1 L30 9']);
 });

@@ -1,7 +1,7 @@
 // A signature while it is drawn. A drawing outlives its screen until it was saved: it shows again when the screen is opened
 // again, or open in another tab, with the time at which it was made, and goes with the account.
 import { useEffect, useRef, useState } from 'react';
-import type { GestureResponderEvent } from 'react-native';
+import type { PointerEvent } from 'react-native';
 import { create } from 'zustand';
 import { registerStoreReset } from '../../../ground/platform/StoreResetRegistry';
 import { presentTime } from '../../../ground/platform/serverClock';
@@ -19,6 +19,7 @@ interface KeptSignature {
 
 /** A stroke in progress. */
 interface Stroke {
+  readonly pointerId: number;
   readonly signatureKey: string;
   readonly path: string;
 }
@@ -61,7 +62,10 @@ export function useSignatureDrawing(signatureKey: string) {
     stroke.current = next;
     setCurrentPath(next?.path ?? '');
   };
-  const endStroke = () => {
+  const isOther = ({ nativeEvent }: PointerEvent) => nativeEvent.pointerId !== stroke.current?.pointerId;
+  /** Without an event where the pad went away under the hand. */
+  const endStroke = (event?: PointerEvent) => {
+    if (event && isOther(event)) return;
     const ended = stroke.current;
     draw(null);
     // A stroke that was begun for a note that has changed meanwhile signs none.
@@ -79,18 +83,21 @@ export function useSignatureDrawing(signatureKey: string) {
     isDrawing: currentPath !== '',
     drawing,
     setCanvasWidth,
-    /** Every touch is the pad's own until it ends: a surrounding list doesn't scroll away with it. */
+    /** A stroke is that of the finger, pen or mouse that began it, whatever else touches the screen. */
     touchHandlers: {
-      onStartShouldSetResponder: always,
-      onMoveShouldSetResponder: always,
-      onResponderTerminationRequest: never,
-      onResponderGrant: (event: GestureResponderEvent) => draw({ signatureKey, path: `M${pointOf(event)}` }),
-      onResponderMove(event: GestureResponderEvent) {
-        const { current } = stroke;
-        if (current) draw({ ...current, path: `${current.path} L${pointOf(event)}` });
+      onPointerDown(event: PointerEvent) {
+        const { pointerId, button } = event.nativeEvent;
+        // A hand that only rests on the pad leaves it to the pen that comes after it.
+        if (button !== 0 || (stroke.current && hasMoved(stroke.current.path))) return;
+        event.currentTarget.setPointerCapture(pointerId);
+        draw({ pointerId, signatureKey, path: `M${pointOf(event)}` });
       },
-      onResponderRelease: endStroke,
-      onResponderTerminate: endStroke,
+      onPointerMove(event: PointerEvent) {
+        const { current } = stroke;
+        if (current && !isOther(event)) draw({ ...current, path: `${current.path} L${pointOf(event)}` });
+      },
+      onPointerUp: endStroke,
+      onPointerCancel: endStroke,
     },
     onClear() {
       draw(null);
@@ -103,14 +110,10 @@ export function useSignatureDrawing(signatureKey: string) {
 
 export type SignatureDrawingControls = ReturnType<typeof useSignatureDrawing>;
 
-const always = () => true;
-const never = () => false;
+const pointOf = ({ nativeEvent: { offsetX, offsetY } }: PointerEvent): string => `${offsetX} ${offsetY}`;
 
-const pointOf = ({ nativeEvent: { locationX, locationY } }: GestureResponderEvent): string =>
-  `${locationX} ${locationY}`;
-
-/** A hand that only clicks may move the mouse by a point. */
-const CLICK_REACH = 1;
+/** In points: a press may slip, and a resting hand stir, by less. */
+const CLICK_REACH = 12;
 
 function hasMoved(path: string): boolean {
   const points = path
@@ -118,7 +121,7 @@ function hasMoved(path: string): boolean {
     .split(' L')
     .map((point) => point.split(' ').map(Number));
   const [[startX = 0, startY = 0] = []] = points;
-  return points.some(([x = 0, y = 0]) => Math.abs(x - startX) + Math.abs(y - startY) > CLICK_REACH);
+  return points.some(([x = 0, y = 0]) => Math.hypot(x - startX, y - startY) >= CLICK_REACH);
 }
 
 /** A path of one point alone draws nothing. */

@@ -14,13 +14,19 @@ export interface CaregiverSectionProps {
   readonly isRequired: boolean;
   readonly isOpen: boolean;
   readonly onToggle: (isOpen: boolean) => void;
+  /** The pad is next. */
+  readonly onSignerPick?: () => void;
   readonly onHeaderHeight: (height: number) => void;
 }
 
 export function CaregiverSection(props: CaregiverSectionProps) {
-  const { signatures, isRequired, isOpen, onHeaderHeight } = props;
+  const { signatures, isRequired, isOpen, onSignerPick, onHeaderHeight } = props;
   const { textSecondary } = usePalette();
   const { caregiver, isCaregiverSigned, signers, audit } = signatures;
+  const select = (id: string) => {
+    signers.select(id);
+    onSignerPick?.();
+  };
   return (
     <View style={styles.section}>
       <View onLayout={({ nativeEvent }) => onHeaderHeight(nativeEvent.layout.height)}>
@@ -30,7 +36,7 @@ export function CaregiverSection(props: CaregiverSectionProps) {
             <Text style={[typography.subhead, { color: textSecondary }]}>
               {`${isRequired ? 'Required' : 'Optional'} — hand the device to the caregiver to sign`}
             </Text>
-            <CaregiverSignerPicker signers={signers} locked={isCaregiverSigned} />
+            <CaregiverSignerPicker signers={{ ...signers, select }} locked={isCaregiverSigned} />
           </View>
         ) : null}
       </View>

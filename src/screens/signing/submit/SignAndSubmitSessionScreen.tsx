@@ -109,7 +109,11 @@ function SignAndSubmit({ sessionId }: { readonly sessionId: string }) {
       isSubmitting={isSubmitting}
       sheet={
         isInSheet
-          ? { raise: sheet.raise, scrollTo: (y) => sheetScroll.current?.scrollTo({ y, animated: true }) }
+          ? {
+              raise: sheet.raise,
+              scrollTo: (y) => sheetScroll.current?.scrollTo({ y, animated: true }),
+              scrollToEnd: () => sheetScroll.current?.scrollToEnd({ animated: true }),
+            }
           : undefined
       }
     />

@@ -26,6 +26,7 @@ export interface SignaturesBlockProps {
   readonly sheet?: {
     readonly raise: () => void;
     readonly scrollTo: (y: number) => void;
+    readonly scrollToEnd: () => void;
   };
 }
 
@@ -33,7 +34,7 @@ export function SignaturesBlock(props: SignaturesBlockProps) {
   const { signatures, lockHint, isCaregiverOpen, onCaregiverOpen, onHeaderHeight, sheet } = props;
   const { textSecondary } = usePalette();
   const isScrollDue = useRef(false);
-  const { pads, isProviderSigned, isCaregiverSigned } = signatures;
+  const { pads, isProviderSigned, isCaregiverSigned, signers } = signatures;
   if (lockHint !== null) {
     return (
       <View testID="sign-and-submit-signatures-locked" style={styles.locked}>
@@ -54,7 +55,9 @@ export function SignaturesBlock(props: SignaturesBlockProps) {
   const scrollWhenOpen = ({ nativeEvent: { layout } }: LayoutChangeEvent) => {
     if (!isScrollDue.current || !isCaregiverOpen) return;
     isScrollDue.current = false;
-    sheet?.scrollTo(layout.y);
+    // A low window has no room for the caregivers' names and the pad under them.
+    if (signers.caregivers.length > 0 && !signers.selected) sheet?.scrollTo(layout.y);
+    else sheet?.scrollToEnd();
   };
   return (
     <View inert={props.isSubmitting} style={styles.sections}>
@@ -79,6 +82,7 @@ export function SignaturesBlock(props: SignaturesBlockProps) {
             isRequired={pads.caregiver.blocksSubmit}
             isOpen={isCaregiverOpen}
             onToggle={toggleCaregiver}
+            onSignerPick={sheet?.scrollToEnd}
             onHeaderHeight={(height) => onHeaderHeight('caregiver', height)}
           />
         </View>
