@@ -1,11 +1,13 @@
 // A session from its start to its end: data on the rows of its targets, a time that holds its end up, and the statement of
 // what did not occur.
 import type { Page } from 'playwright-core';
-import { beforeAll, test } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
 import { expectAccessible } from '../support/practiceUser';
+import { Hand } from '../support/window/hand';
 import { startJourney } from '../support/window/journey';
+import { recordedSince } from '../support/window/recordingScreens';
 
-const { openAs } = await startJourney();
+const { server, openAs } = await startJourney();
 let page: Page;
 
 beforeAll(async () => {
@@ -17,7 +19,10 @@ const press = (name: string | RegExp) => page.getByRole('button', { name, exact:
 const status = (text: string) => page.getByLabel(`Status: ${text}`).waitFor();
 
 /** Not the one that would be running now: ending that early asks a question of its own. */
-const session = new Date().getHours() === 13 ? /^3:00 PM/ : /^1:00 PM/;
+const [session, sessionId] =
+  new Date().getHours() === 13
+    ? [/^3:00 PM/, server.ids['session-today-1500']]
+    : [/^1:00 PM/, server.ids['session-today-1300']];
 
 test('a session runs, takes data and ends', async () => {
   await page.getByTestId('session-card').filter({ hasText: session }).filter({ hasText: 'Mia' }).click();
@@ -46,8 +51,20 @@ test('a session runs, takes data and ends', async () => {
   await press('Stop timer for Asks questions');
   await press('End Session');
   await page.getByText('Behavior Scores').waitFor();
-  await press('Confirm');
+  await press('0, open picker');
+  const scores = page.getByRole('combobox', { name: /^Select / });
+  await scores.click();
+  await page.keyboard.type('11', { delay: 150 });
+  const hand = Hand.withMouse(page);
+  const middle = await hand.find(page.getByRole('button', { name: 'Confirm' }));
+  const confirm = { ...middle, x: middle.x - 150 };
+  // Beside the list: only closes it.
+  await hand.press(confirm);
+  await expect.poll(() => scores.evaluate((list) => list.matches(':open'))).toBe(false);
+  await hand.press(confirm);
   await status('Incomplete');
+  const stored = () => recordedSince(server, sessionId, 0).filter((entry) => entry === 'Reduce Rate: entry');
+  await expect.poll(stored).toHaveLength(11);
   await press('Complete Session Note');
   await page.getByRole('tab', { name: 'SESSION NOTE tab', selected: true }).waitFor();
 });

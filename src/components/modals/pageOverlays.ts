@@ -26,7 +26,8 @@ if (typeof window !== 'undefined') {
 }
 
 function notePress(event: KeyboardEvent): void {
-  if (event.key === 'Escape') isEscapePressed = true;
+  // In the open list of a select the key closes that list.
+  if (event.key === 'Escape') isEscapePressed = !(event.target instanceof HTMLOptionElement);
   if (!(event.target instanceof Element && event.target.matches('input,textarea'))) return;
   if (event.key.length === 1 && !event.ctrlKey && !event.metaKey) typedAt = event.timeStamp;
   else endTyping();
