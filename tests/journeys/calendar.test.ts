@@ -1,8 +1,10 @@
 // A clinician's day: from the home screen to today's sessions, through the calendar and back to where they were, and to a new
 // session drawn on the timeline.
+import { addDays, addYears, format } from 'date-fns';
 import type { Page } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
 import { expectAccessible, settled } from '../support/practiceUser';
+import { Hand } from '../support/window/hand';
 import { startJourney } from '../support/window/journey';
 
 const { openAs } = await startJourney({ flags: 'all' });
@@ -102,6 +104,18 @@ test('a swipe that begins on a session turns to the next day, and opens nothing'
   await page.mouse.up();
   await page.getByRole('button', { name: 'Today', exact: true }).click();
   await session.waitFor();
+});
+
+test.each([
+  ['day', format(addDays(new Date(), 12), 'EEEE, MMMM d, yyyy')],
+  // The assignments end before, and with them the button for a new session.
+  ['month', format(addYears(new Date(), 1), 'MMMM, yyyy')],
+])('twelve presses on the same place go twelve periods on: %s', async (view, period) => {
+  await page.setViewportSize({ width: 1280, height: 800 });
+  await viewTab(view).click();
+  await Hand.withMouse(page).pressOnAndOn(page.getByRole('button', { name: 'Next period' }));
+  await page.getByRole('button', { name: period }).waitFor();
+  await page.getByRole('button', { name: 'Today', exact: true }).click();
 });
 
 test('a drag over free time plans a session at that time', async () => {

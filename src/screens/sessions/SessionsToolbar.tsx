@@ -1,4 +1,5 @@
 // The header of the calendar on the desktop. A wide window has room in it for the views and the steps between periods.
+import type { ReactNode } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { Touchable } from '../../components/buttons/Touchable';
 import { DesktopPageToolbar } from '../../components/headers/DesktopPageToolbar';
@@ -117,18 +118,31 @@ function Actions(props: SessionsToolbarProps) {
   const { scheme, isTodayShown, filtersCount, onAddSession } = props;
   const palette = colors[scheme];
   const border = { borderColor: palette.border };
+  const today = (
+    <Touchable accessibilityRole="button" onPress={props.onGoToToday} style={[styles.button, border]}>
+      <Text
+        maxFontSizeMultiplier={HEADER_MAX_FONT_SCALE}
+        style={[typography.footnote, { color: palette.text }]}
+      >
+        Today
+      </Text>
+    </Touchable>
+  );
+  const newSession = (
+    <Touchable
+      accessibilityRole="button"
+      onPress={onAddSession}
+      style={[styles.button, styles.primary, { backgroundColor: palette.primaryFillStrong }]}
+    >
+      <Text maxFontSizeMultiplier={HEADER_MAX_FONT_SCALE} style={styles.primaryText}>
+        New Session
+      </Text>
+    </Touchable>
+  );
   return (
     <>
-      {isTodayShown ? null : (
-        <Touchable accessibilityRole="button" onPress={props.onGoToToday} style={[styles.button, border]}>
-          <Text
-            maxFontSizeMultiplier={HEADER_MAX_FONT_SCALE}
-            style={[typography.footnote, { color: palette.text }]}
-          >
-            Today
-          </Text>
-        </Touchable>
-      )}
+      {onAddSession ? null : <Room>{newSession}</Room>}
+      {isTodayShown ? <Room>{today}</Room> : today}
       <Touchable
         accessibilityRole="button"
         accessibilityLabel="Calendar"
@@ -152,20 +166,17 @@ function Actions(props: SessionsToolbarProps) {
           </View>
         ) : null}
       </Touchable>
-      {onAddSession ? (
-        <Touchable
-          accessibilityRole="button"
-          onPress={onAddSession}
-          style={[styles.button, styles.primary, { backgroundColor: palette.primaryFillStrong }]}
-        >
-          <Text maxFontSizeMultiplier={HEADER_MAX_FONT_SCALE} style={styles.primaryText}>
-            New Session
-          </Text>
-        </Touchable>
-      ) : null}
+      {onAddSession ? newSession : null}
     </>
   );
 }
+
+/** For a button that isn't shown now: the steps beside it are pressed again and again, and stand still. */
+const Room = ({ children }: { readonly children: ReactNode }) => (
+  <View inert style={styles.room}>
+    {children}
+  </View>
+);
 
 const styles = StyleSheet.create({
   row: { flexDirection: 'row', alignItems: 'center', gap: spacing.sm },
@@ -173,7 +184,8 @@ const styles = StyleSheet.create({
   step: { width: 26, height: 26, alignItems: 'center', justifyContent: 'center' },
   period: {
     ...typography.footnote,
-    minWidth: 130,
+    // The longest date fits in.
+    minWidth: 230,
     textAlign: 'center',
     fontWeight: '600',
     fontVariant: ['tabular-nums'],
@@ -193,6 +205,7 @@ const styles = StyleSheet.create({
     borderWidth: 1,
     borderRadius: 8,
   },
+  room: { opacity: 0 },
   primary: { borderWidth: 0 },
   primaryText: { ...typography.footnote, fontWeight: '600', color: '#FFFFFF' },
   badge: {
