@@ -266,6 +266,32 @@ describe('signing in', () => {
     expect(explainSignInFailure(failure)).toMatchObject({ message: expect.stringContaining('five minutes') });
   });
 
+  it('shows its window again at each press on the page, until it ends', async () => {
+    const { signInWithPopup } = await import('./providerRequests');
+    const { clearSnapshot } = await import('./clearFence');
+    const focus = vi.fn();
+    const press = () => window.dispatchEvent(new Event('click'));
+    const loginWithPopup = async (_options: object, config: { popup?: object }) => {
+      config.popup = { focus };
+      press();
+      press();
+    };
+    await signInWithPopup({ loginWithPopup } as never, {}, clearSnapshot());
+    press();
+    expect(focus).toHaveBeenCalledTimes(2);
+  });
+
+  it.each([
+    new TypeError('Failed to fetch'),
+    new SyntaxError(`Unexpected token '<', "<!DOCTYPE "... is not valid JSON`),
+  ])('says that the server is out of reach instead of "%s"', async (failure) => {
+    const { explainSignInFailure } = await import('./providerRequests');
+    expect(explainSignInFailure(failure)).toMatchObject({
+      message: 'Unable to reach the server. Please check your internet connection and try again.',
+      cause: failure,
+    });
+  });
+
   it('says that the connection broke off when the answer to the code was lost', async () => {
     server.control.addRule({ match: { path: '/oauth/token' }, do: { drop: 'after' }, times: 1 });
     await expect(auth0Service.login()).rejects.toThrow(

@@ -1,5 +1,5 @@
 // What the identity provider's client is asked for. A request that a clear of the session overtakes ends in vain.
-import type { Auth0Client } from '@auth0/auth0-spa-js';
+import type { Auth0Client, PopupConfigOptions } from '@auth0/auth0-spa-js';
 import { errorMessage } from '../../../ground/logger/errorMessage';
 import { storedRefreshTokens } from '../credentials/credentialProbes';
 import type { SessionCredentials } from '../credentials/SessionCredentials';
@@ -20,6 +20,11 @@ const EXPLAINED_FAILURES: readonly [words: RegExp, explanation: string][] = [
   [/\((exp|nbf)\) claim/i, 'The clock of this device is wrong. Set it, then sign in again.'],
   // The provider has answered this sign-in before, and the answer was lost.
   [/^invalid_grant$/, 'The connection was interrupted while you signed in. Please sign in again.'],
+  // No answer, or the page of a network in its place.
+  [
+    /^Failed to fetch$|^Timeout when executing|\bJSON\b/,
+    'Unable to reach the server. Please check your internet connection and try again.',
+  ],
 ];
 
 export interface ProviderSignInOptions {
@@ -44,13 +49,21 @@ export async function signInWithPopup(
   snapshot: ClearSnapshot,
 ) {
   const parameters = { authorizationParams: authorizationParams(options) };
+  // The client adds the window that it opens.
+  const config: PopupConfigOptions = { timeoutInSeconds: POPUP_TIMEOUT_SECONDS };
+  // A press on the application's window has hidden it.
+  const showAgain = () => config.popup?.focus();
+  const end = new AbortController();
   await guardedOperation(snapshot, async () => {
+    window.addEventListener('click', showAgain, { capture: true, signal: end.signal });
     try {
-      await client.loginWithPopup(parameters, { timeoutInSeconds: POPUP_TIMEOUT_SECONDS });
+      await client.loginWithPopup(parameters, config);
     } catch (error) {
       // Nobody listens to its window any more: whoever goes on there would sign in to nothing.
       (error as { popup?: Pick<Window, 'close'> }).popup?.close();
       throw error;
+    } finally {
+      end.abort();
     }
   });
 }
