@@ -119,6 +119,20 @@ it('has the newest data in sight, however long after them the target changed, un
   expect(shown().startMs).toBeCloseTo(before, -3);
 });
 
+it('shows all data as "All", although the target changed some days after them', () => {
+  const entries: SampleEntry[] = [1, 200, 400].map((day) => ({ day, score: '4' }));
+  const { chart, shown, settle, rangeIdx } = openChart(
+    undefined,
+    historyOf([...entries, { day: 412, type: 'phaseChange', changeLabel: 'Mastered' }]),
+  );
+  while (rangeIdx() < 6) {
+    act(() => void chart.current.zoom(1));
+    settle();
+  }
+  expect(shown().startMs).toBeLessThan(new Date(2024, 2, 1).getTime());
+  expect(shown().endMs).toBeGreaterThan(new Date(2024, 2, 400).getTime());
+});
+
 it('keeps what was in the middle of the view there when it zooms, up to either end of the ranges', () => {
   const { chart, shown, settle, rangeIdx, setRange } = openChart();
   act(() => chart.current.page(-1));
@@ -152,6 +166,10 @@ it('names the years of the days in sight', () => {
   expect(years()).toBe('2024 – 2025');
   const report = openChart(['2025-01-01', '2025-01-14'], overNewYear);
   expect(report.chart.current.years).toBe('2025');
+
+  const openAtNewYear = openChart(undefined, historyOf([{ day: 300, score: '4' }]));
+  openAtNewYear.load([300, 310].map((day) => ({ day, score: '4' })));
+  expect(openAtNewYear.chart.current.years).toBe('2024 – 2025');
 });
 
 it('shows the same days in a window of another width', () => {

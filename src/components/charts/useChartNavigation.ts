@@ -44,9 +44,9 @@ export function useChartNavigation(options: ChartNavigationOptions): ChartNaviga
   // A chart shows half a day before its first day and after its last one.
   const margin = (DAY_MS / 2) * pxPerMs;
   const newestDataX = layout.scoredPoints.at(-1)?.cx ?? 0;
-  /** At the report's start, else at the right end, or at the newest data when these would be out of sight there. */
-  const opening =
-    initialScrollX ?? (newestDataX < rightEnd ? onCanvas(newestDataX + margin - viewportWidth) : rightEnd);
+  const endsAtData = rangeIdx === CHART_RANGE_ALL_INDEX || newestDataX < rightEnd;
+  /** At the report's start, else at the right end, or at the newest data when there some would be out of sight. */
+  const opening = initialScrollX ?? (endsAtData ? onCanvas(newestDataX + margin - viewportWidth) : rightEnd);
   const yearsAt = (x: number): string => {
     // What stands farthest to the right may be years old, and the canvas may go on after it.
     const lastX = Math.max(newestDataX, ...layout.changeMarkers.map(({ cx }) => cx));
@@ -54,7 +54,7 @@ export function useChartNavigation(options: ChartNavigationOptions): ChartNaviga
     const last = new Date(timeAt(Math.min(x + viewportWidth, lastX))).getFullYear();
     return first < last ? `${first} – ${last}` : `${last}`;
   };
-  const [years, setYears] = useState(() => yearsAt(opening));
+  const [restingX, setRestingX] = useState(opening);
   const scrollView = useRef<ScrollView>(null);
   /** The time in the middle of the view. Null where the chart opens: new data may move that place, and the view with it. */
   const middle = useRef<number | null>(null);
@@ -66,12 +66,11 @@ export function useChartNavigation(options: ChartNavigationOptions): ChartNaviga
     const isOpening = Math.abs(onCanvas(x) - opening) <= 1;
     middle.current = isOpening ? null : timeAt(x + viewportWidth / 2);
   });
-  const onScrollEnd = useEventCallback((x: number) => setYears(yearsAt(x)));
   const scrollTo = (wanted: number, animated = false) => {
     const x = onCanvas(wanted);
     scrollView.current?.scrollTo({ x, y: 0, animated });
     onScroll(x, viewportWidth);
-    onScrollEnd(x);
+    setRestingX(x);
   };
 
   const place = useEventCallback(() => {
@@ -80,13 +79,18 @@ export function useChartNavigation(options: ChartNavigationOptions): ChartNaviga
   // biome-ignore lint/correctness/useExhaustiveDependencies: runs whenever the same place lies elsewhere on the canvas
   useLayoutEffect(place, [isLaidOut, opening, canvasStartMs, pxPerMs]);
 
+  const changeRange = (next: number) => {
+    // Only where the chart opens are all data in sight.
+    if (next === CHART_RANGE_ALL_INDEX) middle.current = null;
+    onRangeChange(next);
+  };
   const zoom = useEventCallback((step: 1 | -1) => {
     const next = Math.min(Math.max(rangeIdx + step, 0), CHART_RANGE_ALL_INDEX);
     if (next === rangeIdx) return false;
     // What is in the middle stays there, unless nobody chose it and it comes after all data.
     const centre = opening + viewportWidth / 2;
     if (centre <= newestDataX) middle.current ??= timeAt(centre);
-    onRangeChange(next);
+    changeRange(next);
     return true;
   });
   const zoomTo = useEventCallback((x0: number, x1: number) => {
@@ -99,11 +103,19 @@ export function useChartNavigation(options: ChartNavigationOptions): ChartNaviga
       scrollTo(centred(centre), true);
     } else {
       middle.current = centre;
-      onRangeChange(next);
+      changeRange(next);
     }
   });
   const page = useEventCallback((direction: 1 | -1) => {
     scrollTo(position() + direction * PAGE_PART * viewportWidth, true);
   });
-  return { scrollView, years, onScroll, onScrollEnd, page, zoom, zoomTo };
+  return {
+    scrollView,
+    years: yearsAt(restingX),
+    onScroll,
+    onScrollEnd: setRestingX,
+    page,
+    zoom,
+    zoomTo,
+  };
 }
