@@ -2,6 +2,8 @@
 import type { Locator, Page } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
 import { startJourney } from '../support/window/journey';
+import { openRoute } from '../support/window/openRoute';
+import { sampleRoutes } from '../support/window/sampleRoutes';
 
 const { server, openAs } = await startJourney();
 const { control, ids } = server;
@@ -51,4 +53,11 @@ test('names that begin alike show whole', async () => {
   await expectWhole(page.getByTestId(/^target-name-/).getByText('household'));
   await page.getByTestId(`target-name-${ids['mia-trials']}`).click();
   await expectWhole(page.getByRole('heading', { name: 'household' }));
+});
+
+test('a target’s own screen shows its name whole in a desktop window too', async () => {
+  await page.setViewportSize({ width: 1280, height: 800 });
+  const { TargetConfiguration } = sampleRoutes(server).StudentsTab;
+  await openRoute(page, 'StudentsTab', 'TargetConfiguration', TargetConfiguration);
+  await expectWhole(page.getByText(`${TARGET} cup`).last());
 });

@@ -89,6 +89,7 @@ function DesktopHeader({ form, tab, canEditCarePlan }: TargetHeaderProps) {
       />
       <BreadcrumbAboveCards
         path={placeText(saved.form.patientName, pathOf(form))}
+        title={saved.form.name}
         theme={palette}
         style={styles.breadcrumb}
       />
