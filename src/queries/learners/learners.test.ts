@@ -153,7 +153,9 @@ describe('the learner list', () => {
     await clinical.rows("UPDATE contact SET lastname = 'O’Hara Stone' WHERE id = ?", clinical.id('mia'));
     await clinical.rows("UPDATE contact SET firstname = 'Łukasz' WHERE id = ?", clinical.id('leo'));
     expect(await search('lukasz')).toEqual(['Łukasz']);
-    for (const text of ["o'hara", 'mia stone', 'stone mia']) expect(await search(text)).toEqual(['Mia']);
+    for (const text of ["o'hara", 'ohara', 'mia stone', 'stone mia']) {
+      expect(await search(text)).toEqual(['Mia']);
+    }
     expect(await search('leo stone')).toEqual([]);
     await clinical.reset();
   });

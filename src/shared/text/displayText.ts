@@ -17,11 +17,13 @@ export function visibleCharCount(text: string | null | undefined): number {
   return (text ?? '').replace(WHITE_SPACE, '').length;
 }
 
-/** Whether a search finds the text: case doesn't count, nor do accents and the kind of an apostrophe or a blank. */
+/** Whether a search finds the text: case doesn't count, nor do accents, apostrophes and the kind of a blank. */
 export const containsText = (text: string | null | undefined, wanted: string): boolean =>
-  searchForm(text ?? '').includes(searchForm(wanted));
+  withoutApostrophes(text ?? '').includes(withoutApostrophes(wanted));
 
-/** What a search compares. */
+const withoutApostrophes = (text: string): string => searchForm(text).replaceAll("'", '');
+
+/** The same for texts that differ in nothing but case, accents and the kind of an apostrophe or a blank. */
 export const searchForm = (text: string): string =>
   text
     .toLowerCase()
