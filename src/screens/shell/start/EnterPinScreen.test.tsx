@@ -8,6 +8,7 @@ import { catchAlerts } from '../../../../tests/support/alerts';
 import { queueAlert, setAlertsAside } from '../../../components/modals/WebAlertDialog';
 import { DB_UNOPENABLE_KEPT_MESSAGE } from '../../../database/custody/custodyMessages';
 import { holdUnsavedForm } from '../../../ground/platform/unsavedForms';
+import { secureStorage } from '../../../ground/storage/secureStorage';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { useSupportSessionStore } from '../../../stores/auth/useSupportSessionStore';
 import { EnterPinScreen } from './EnterPinScreen';
@@ -74,6 +75,18 @@ test('the lock names whose account is open, and nobody while another one is bein
   expect(screen.queryByText('ada@practice.example')).not.toBeNull();
   show({ isSwitchingEnv: true });
   expect(screen.queryByText('ada@practice.example')).toBeNull();
+});
+
+test.each([
+  ['two people have accounts', ['ada@practice.example', 'sam@practice.example'], true],
+  ['one person has two', ['ada@practice.example', 'Ada@practice.example'], false],
+])('where %s on the device, the lock says whether they share its PIN', async (_case, owners, isShared) => {
+  const accounts = owners.map((authEmail, index) => ({ env: { name: `Practice ${index}` }, authEmail }));
+  vi.spyOn(secureStorage, 'get').mockResolvedValueOnce(JSON.stringify(accounts));
+  cleanup();
+  await act(async () => void show());
+  const text = screen.queryByText('This computer has one PIN for everybody who uses it.');
+  expect(text !== null).toBe(isShared);
 });
 
 test.each([

@@ -8,6 +8,7 @@ import { PinSlots } from '../../../components/fields/PinSlots';
 import { PIN_LENGTH } from '../../../components/fields/pinValue';
 import { useDebouncedValue } from '../../../components/hooks/useDebouncedValue';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
+import { useLoaded } from '../../../components/hooks/useLoaded';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { usePinAutoSubmit } from '../../../components/hooks/usePinAutoSubmit';
 import { analyticsService } from '../../../ground/analytics/analyticsService';
@@ -17,6 +18,7 @@ import { NARROW_MAX_WIDTH } from '../../../ground/theme/layoutConstants';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
 import { triggerDeviceJobsPoll } from '../../../services/accounts/deviceJobs/deviceJobsService';
 import { supportSessionParties } from '../../../services/accounts/records/supportSession';
+import { deviceIdentities } from '../../../services/accounts/signIn/deviceIdentities';
 import { PIN_ATTEMPT_LIMIT } from '../../../services/accounts/signIn/wrongPins';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { useSupportSessionStore } from '../../../stores/auth/useSupportSessionStore';
@@ -27,6 +29,8 @@ import { PinAlternatives } from './PinAlternatives';
 
 /** A check that takes longer says that it runs. */
 const SLOW_CHECK_MS = 500;
+/** Whoever sets a PIN sets it for the others too. */
+const SHARED_PIN = 'This computer has one PIN for everybody who uses it.';
 
 const log = logger.child('EnterPinScreen');
 
@@ -37,6 +41,7 @@ export function EnterPinScreen() {
   // A support session shows the customer's account; the PIN is that of whoever worked here before, or of the engineer.
   const priorEmail = useSupportSessionStore(({ priorUserEmail }) => priorUserEmail);
   const pinEmail = priorEmail ?? supportSessionParties()?.engineerEmail ?? openEmail;
+  const people = useLoaded('EnterPinScreen', deviceIdentities).value?.size ?? 0;
   const palette = usePalette();
   const { pin, setPin, submit, isChecking, field } = usePinEntry();
   const cancelAutoSubmit = usePinAutoSubmit(pin, submit, !isLoading && !isChecking);
@@ -58,7 +63,11 @@ export function EnterPinScreen() {
         <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.scroll}>
           <View style={styles.column}>
             <RemovedAccessBanner />
-            <ScreenIntro icon="keypad-outline" heading="Enter Your PIN" subtitle={[reason, pinEmail]} />
+            <ScreenIntro
+              icon="keypad-outline"
+              heading="Enter Your PIN"
+              subtitle={[reason, pinEmail, people > 1 ? SHARED_PIN : null]}
+            />
             <PinSlots
               ref={field}
               value={pin}
