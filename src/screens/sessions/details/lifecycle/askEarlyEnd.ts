@@ -51,7 +51,8 @@ export async function askEarlyEnd(
 
 export function earlyEndParams(decision: EarlyEndDecision): EarlyEndParams {
   if (decision.kind === 'endNow') return { earlyEndAtIso: decision.endAtIso };
-  return decision.kind === 'keepScheduledEnd' ? { keepScheduledEnd: true } : {};
+  // One that came before the planned start may be confirmed after it, and would be early then.
+  return decision.kind === 'cancel' ? {} : { keepScheduledEnd: true };
 }
 
 /** A session whose times can't be read is ended like any other. */

@@ -84,7 +84,8 @@ describe('the end of a session', () => {
     const end = ends.end();
     await alerts.press('End Session');
     await end;
-    expect(endSession).toHaveBeenCalledWith('own', { onEndGpsCaptureFailed: expect.any(Function) });
+    const onEndGpsCaptureFailed = expect.any(Function);
+    expect(endSession).toHaveBeenCalledWith('own', { keepScheduledEnd: true, onEndGpsCaptureFailed });
     expect(useDataCollectionStore.getState().sessionStatus).toBe('incomplete');
 
     const shortenedEndIso = '2026-03-04T15:40:00.000Z';
@@ -147,6 +148,7 @@ describe('the end of a session', () => {
     expect(navigate).toHaveBeenCalledWith('ConfirmZeroBehaviors', {
       encounterAssignmentId: 'own',
       endsSession: true,
+      keepScheduledEnd: true,
     });
     expect(endSession).not.toHaveBeenCalled();
   });
@@ -233,6 +235,7 @@ describe('a start while another session runs', () => {
       encounterAssignmentId: 'other',
       startSessionAfter: 'own',
       endsSession: true,
+      keepScheduledEnd: true,
     });
   });
 
