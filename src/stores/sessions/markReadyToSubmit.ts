@@ -25,7 +25,7 @@ import { runTrackedSessionWrite } from './trackedWrites';
 interface Readiness {
   /** The server validates the session while it still runs: its status stays until then. */
   readonly isHeld: boolean;
-  /** The stored verdict is missing or from before the session was ready. */
+  /** The stored verdict is missing, from before the session was ready, or a refusal whose reason may be gone. */
   readonly needsValidation: boolean;
 }
 
@@ -85,7 +85,8 @@ function readinessOf(session: Session): Readiness {
     !isHeld &&
     assignmentStatus !== 'ReadytoSubmit' &&
     ['Validating', 'Passed', 'Error'].includes(validationStatus);
-  return { isHeld, needsValidation: hasNoVerdict(session) || isOutdated };
+  const needsValidation = hasNoVerdict(session) || validationStatus === 'Failed' || isOutdated;
+  return { isHeld, needsValidation };
 }
 
 function mayBecomeReady(session: Session): boolean {

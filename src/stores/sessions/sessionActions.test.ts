@@ -712,7 +712,9 @@ describe('a session that is ready', () => {
   it.each([
     ['Incomplete', null, false, 'ReadytoSubmit Pending'],
     ['Incomplete', 'Passed', false, 'ReadytoSubmit Pending'],
-    ['Incomplete', 'Failed', false, 'ReadytoSubmit Failed'],
+    ['ReadytoSubmit', 'Failed', false, 'ReadytoSubmit Pending'],
+    ['InProgress', 'Failed', false, 'InProgress Failed'],
+    ['Canceled', 'Failed', false, 'Canceled Failed'],
     ['Submitted', 'Passed', false, 'Submitted Passed'],
     ['InProgress', null, true, 'InProgress null'],
     ['Scheduled', 'Validating', false, 'Scheduled Pending'],

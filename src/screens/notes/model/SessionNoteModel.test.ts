@@ -9,6 +9,7 @@ import { runEncounterServicesCommand } from '../../../ground/platform/commandGat
 import { shellCollaborator } from '../../../ground/platform/shellCollaborators';
 import { readReplacedNotes } from '../../../queries/notes/replacedNotes';
 import { saveSessionNarrativeObservation } from '../../../queries/notes/sessionNotes';
+import { getAssignmentStatusForEncounter } from '../../../queries/sessions/sessions';
 import { clearRemovedMark, writeRemovedMark } from '../../../services/accounts/records/accountMarks';
 import { sessionNotePersister } from '../../../services/notes/drafts/SessionNotePersister';
 import type { SessionNoteDraft } from '../../../services/notes/drafts/sessionNoteDrafts';
@@ -282,6 +283,21 @@ describe('saving the narrative', () => {
     useSessionsStore.setState({ sessions: [] });
   });
 
+  it('hands a declined session in again each time', async () => {
+    vi.spyOn(onlineValidationStatusService, 'enqueue').mockReturnValue();
+    const decline = () => clinical.rows("UPDATE kvt_encounterassignment SET kvt_validationstatus = 'Failed'");
+    await decline();
+    const note = await openNote();
+    for (const text of ['Went well.', 'Went very well.']) {
+      await decline();
+      expect(await saveNarrative(note, written(text))).toBe(true);
+      await vi.waitFor(async () => {
+        const row = await getAssignmentStatusForEncounter(note.sessionId);
+        expect(row?.validationStatus).toBe('Pending');
+      });
+    }
+  });
+
   it('leaves a session canceled that another device has canceled meanwhile', async () => {
     const markReady = vi.spyOn(useSessionsStore.getState(), 'markReadyToSubmit').mockReturnValue();
     const note = await openNote();
@@ -366,6 +382,18 @@ describe('saving over a narrative that another device has saved meanwhile', () =
     expect(await saving).toBe(isSaved);
     expect(await narratives()).toEqual([{ text }]);
     expect(note.state).toMatchObject({ mode, barriersText: 'Noise' });
+  });
+
+  it('quotes that text from where it differs: all notes of one form begin alike', async () => {
+    const alerts = catchAlerts();
+    const start = 'Participants: Mia Stone. '.repeat(10);
+    const note = await openNote();
+    await saveElsewhere(`${start}\nSummary: Mia asked for a break. ${'She waited. '.repeat(20)}`);
+    const saving = saveNarrative(note, written(`${start}\nSummary: Not finished.`));
+    await vi.waitUntil(() => alerts.count() > 0);
+    expect(alerts.last()?.message).toMatch(/ It says “…Mia asked for a break\. (She waited\. )+.{0,11}…”\n/);
+    await alerts.press('Keep Editing');
+    expect(await saving).toBe(false);
   });
 
   it('asks also when a sync brings that one while this one is being saved', async () => {

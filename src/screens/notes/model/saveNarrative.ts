@@ -1,5 +1,5 @@
-// Saves the narrative of a session, and with its first narrative makes the session ready to submit. Nothing is written for
-// an account that is no longer the one in whose window the note was opened.
+// Saves the narrative of a session, and with its first narrative makes the session ready to submit; a declined one is
+// handed in again with each. Nothing is written for an account that is no longer the one in whose window the note was opened.
 import { Alert } from 'react-native';
 import { getAccountKey } from '../../../ground/environment/environments';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
@@ -70,7 +70,7 @@ export async function saveNarrative(note: SessionNoteModel, narrative: SavedNarr
     return false;
   }
   if (obstacle) {
-    if (!(await askToReplace(obstacle.unseen))) return false;
+    if (!(await askToReplace(obstacle.unseen, narrative.text))) return false;
     note.show({ seenNarrative: obstacle.unseen });
     // Much may have happened before the answer.
     return saveNarrative(note, narrative);
@@ -89,18 +89,29 @@ function isAccountOpen({ drafts }: SessionNoteModel): boolean {
   return getAccountKey() === accountKey && !wipedSince(accountKey, askedAt) && !isAccountRemoved(accountKey);
 }
 
-function askToReplace(stored: string): Promise<boolean> {
-  const text = collapseWhitespace(stored);
-  const start = text.length > SHOWN_LENGTH ? `${text.slice(0, SHOWN_LENGTH).trimEnd()}…` : text;
+function askToReplace(stored: string, text: string): Promise<boolean> {
   return ask(
     'Replace Session Note?',
-    `The session note was changed in the meantime. It begins with “${start}”\n\n` +
+    `The session note was changed in the meantime. It says “${quoteDifference(stored, text)}”\n\n` +
       'If you replace it, that text will be lost.',
     [
       { text: 'Keep Editing', answer: false, style: 'cancel' },
       { text: 'Replace', answer: true, style: 'destructive' },
     ],
   );
+}
+
+/** All notes of one form begin alike: what is stored is quoted from the first word on that the new text has otherwise. */
+function quoteDifference(stored: string, text: string): string {
+  const words = collapseWhitespace(stored).split(' ');
+  const newWords = collapseWhitespace(text).split(' ');
+  const first = Math.max(
+    words.findIndex((word, index) => word !== newWords[index]),
+    0,
+  );
+  const rest = words.slice(first).join(' ');
+  const quote = rest.length > SHOWN_LENGTH ? `${rest.slice(0, SHOWN_LENGTH).trimEnd()}…` : rest;
+  return first > 0 ? `…${quote}` : quote;
 }
 
 async function runInTurn<T>(write: () => Promise<T>): Promise<T> {
@@ -124,7 +135,8 @@ async function writeNarrative(note: SessionNoteModel, narrative: SavedNarrative)
   if (!isAccountOpen(note)) throw new Error("The note's account is no longer open; it was not saved.");
   // The session shown here may not tell yet that another device, or the command before this one, has closed it.
   const stored = await getAssignmentStatusForEncounter(sessionId);
-  const isOpen = isSessionOpen(resolveDisplayStatus(session)) && !isClosedAssignment(stored?.statuscode);
+  const status = resolveDisplayStatus(session);
+  const isOpen = isSessionOpen(status) && !isClosedAssignment(stored?.statuscode);
   const { userId } = useAuthStore.getState();
   const obstacles: Obstacle[] = [];
   const isFirst = await saveSessionNarrativeObservation(
@@ -139,7 +151,8 @@ async function writeNarrative(note: SessionNoteModel, narrative: SavedNarrative)
     },
   );
   if (obstacles[0]) return obstacles[0];
-  if (isFirst && isOpen) useSessionsStore.getState().markReadyToSubmit(sessionId);
+  // What a session was declined for may be its note.
+  if (isOpen && (isFirst || status === 'declined')) useSessionsStore.getState().markReadyToSubmit(sessionId);
   if (note.state.mode === 'noteForm' && narrative.hasParticipants) await writeOtherIndividuals(note, userId);
   return null;
 }
