@@ -1,13 +1,16 @@
-// Makes a fresh checkout ready: the system's programs that npm can't bring, and the locked packages when they are missing
-// or changed. Uses Node's own modules only, because it runs before any package is there.
+// Makes a fresh checkout ready: the system's programs that npm can't bring, the locked packages when they are missing or
+// changed, and the database's driver when Node.js is another one since. Uses Node's own modules only, because it runs before
+// any package is there.
 
 import { spawnSync } from 'node:child_process';
 import { existsSync, readFileSync } from 'node:fs';
+import { createRequire } from 'node:module';
 import { dirname, join, resolve } from 'node:path';
 import { createInterface } from 'node:readline/promises';
 import { BROWSER_MISSING, findBrowser } from '../host/framework/engine/findBrowser.mjs';
 
 const root = resolve(import.meta.dirname, '..');
+const DRIVER = 'better-sqlite3-multiple-ciphers';
 
 /** What each program is for, in the words that tell of its absence; the Debian package that brings it. */
 const TOOLS = [
@@ -24,7 +27,10 @@ const TOOLS = [
     ['g++', 'c++', '--version'],
   ].map(([name, command, argument]) => ({
     name,
-    isMissing: () => process.platform !== 'win32' && !packagesAreInstalled() && !runs(command, argument),
+    isMissing: () =>
+      process.platform !== 'win32' &&
+      !(packagesAreInstalled() && isDriverCompiled()) &&
+      !runs(command, argument),
     message: `The encrypted database is compiled on this machine, which takes ${name} (Debian and Ubuntu: "apt-get install ${name}").`,
   })),
   ...[
@@ -42,6 +48,7 @@ const TOOLS = [
 export async function install() {
   await installTools();
   installPackages();
+  compileDriver();
 }
 
 export function hasDisplay() {
@@ -93,15 +100,35 @@ function installPackages() {
   if (packagesAreInstalled()) return;
   const command = existsSync(join(root, 'node_modules')) ? ['install', '--no-save'] : ['ci'];
   console.log('Installing packages, which takes a few minutes …');
+  runNpm([...command, '--no-audit', '--no-fund'], 'The packages could not be installed');
+}
+
+function compileDriver() {
+  if (isDriverCompiled()) return;
+  console.log('Compiling the encrypted database for this Node.js, which takes a few minutes …');
+  runNpm(['rebuild', DRIVER], 'The encrypted database could not be compiled');
+}
+
+/** Each major version of Node.js loads only what was compiled for it. */
+function isDriverCompiled() {
+  try {
+    createRequire(import.meta.url)(`${DRIVER}/build/Release/better_sqlite3.node`);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+function runNpm(args, failure) {
   const npm = process.platform === 'win32' ? 'npm.cmd' : 'npm';
-  const { status } = spawnSync(npm, [...command, '--no-audit', '--no-fund'], {
+  const { status } = spawnSync(npm, args, {
     cwd: root,
     stdio: 'inherit',
     shell: process.platform === 'win32',
-    env: { ...headersOfNode(), ...process.env },
+    env: { ...process.env, ...headersOfNode() },
   });
   if (status === 0) return;
-  console.error('The packages could not be installed; npm says above why.');
+  console.error(`${failure}; npm says above why.`);
   process.exit(status ?? 1);
 }
 
