@@ -29,3 +29,15 @@ test.each(['button', 'checkbox', 'link', 'tab'] as const)(
     expect([isLeftToPage(false), isLeftToPage(true), isLeftToPage(true)]).toEqual([true, false, false]);
   },
 );
+
+test('who presses half a second opens, and a long press takes a second', () => {
+  vi.useFakeTimers();
+  const onLongPress = vi.fn();
+  render(<Touchable accessibilityRole="button" onLongPress={onLongPress} />);
+  fireEvent.mouseDown(screen.getByRole('button'), { buttons: 1 });
+  vi.advanceTimersByTime(900);
+  expect(onLongPress).not.toHaveBeenCalled();
+  vi.advanceTimersByTime(200);
+  expect(onLongPress).toHaveBeenCalledOnce();
+  vi.useRealTimers();
+});

@@ -17,6 +17,9 @@ import { setAriaDescription } from '../page/setAriaDescription';
 /** The platform presses buttons alone with the space bar. */
 const PRESSED_WITH_SPACE: ReadonlySet<string | undefined> = new Set(['checkbox', 'radio', 'switch', 'tab']);
 
+/** Who presses a row for half a second wants to open it. */
+const LONG_PRESS_MS = 1_000;
+
 export interface TouchableProps extends Omit<TouchableOpacityProps, 'children'> {
   readonly children?: ReactNode;
   readonly dataSet?: ViewProps['dataSet'];
@@ -50,6 +53,7 @@ export function Touchable({
   }
   return (
     <TouchableOpacity
+      delayLongPress={LONG_PRESS_MS}
       {...props}
       {...ariaStateProps(accessibilityState, props)}
       {...{ onKeyDownCapture: PRESSED_WITH_SPACE.has(roleOf(props)) ? pressChoice : pressOnce }}
