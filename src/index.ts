@@ -9,6 +9,7 @@ import { startPhaseProgressionTriggers } from './services/targets/phaseProgressi
 import { startRestoringPhases } from './services/targets/phases/startRestoringPhases';
 import { connectHost } from './startup/connectHost';
 import { connectParts } from './startup/connectParts';
+import { hearEveryFinger } from './startup/hearEveryFinger';
 import { initErrorReporting } from './startup/initErrorReporting';
 import { givenLaunchProperties } from './startup/launchProperties';
 import { measureQuickly } from './startup/measureQuickly';
@@ -28,6 +29,7 @@ registerIconFont();
 keepFocusRingInSight();
 followKeyboardUse();
 takePressesAsMeant();
+hearEveryFinger();
 connectHost();
 
 AppRegistry.registerComponent(APP_KEY, () => App);

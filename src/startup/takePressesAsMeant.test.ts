@@ -30,6 +30,7 @@ beforeEach(() => {
       <span data-records="nothing"><button id="delete">Delete</button></span>
       <textarea id="comment"></textarea></p>
     <p data-records="page" id="opened"><button id="other-page">Other</button></p>
+    <div data-step="1"><i id="step"></i></div>
     <textarea id="field"></textarea>`;
   document.body.onclick = ({ target }) => onPress((target as Element).id);
 });
@@ -80,6 +81,15 @@ it('drops the second press of a double click where another screen, dialog or but
   expect(press('page-no', { detail: 2, after: 0.2 })).toEqual([]);
   // The keyboard's.
   expect(press('ok', { detail: 0 })).toEqual(['ok']);
+});
+
+it('takes a double click as one also when the hand moves a little, for which the engine counts anew', () => {
+  expect(press('entry')).toEqual(['entry']);
+  expect(press('ok', { x: 103, after: 0.2 })).toEqual([]);
+  expect(press('ok', { x: 103, after: 0.2, detail: 2 })).toEqual(['ok']);
+  // Two that are meant.
+  expect(press('entry', { after: 0.4 })).toEqual(['entry']);
+  expect(press('step', { x: 103, after: 0.2 })).toEqual(['step']);
 });
 
 it.each<[what: string, first: string, second: string, after: number, counts: boolean]>([
@@ -154,6 +164,19 @@ it('lets a mouse go on sooner than a finger, which rests less exactly', () => {
   expect(press('no', { x: 112 })).toEqual([]);
   moveTo(112, 'mouse');
   expect(press('no', { x: 112 })).toEqual(['no']);
+});
+
+it('goes on dropping while the thumb that holds the device trembles', () => {
+  const send = (type: string, pointerId: number, clientX: number) =>
+    document.dispatchEvent(
+      Object.assign(new MouseEvent(type, { clientX }), { pointerType: 'touch', pointerId }),
+    );
+  press('yes');
+  under = element('no');
+  send('pointerdown', 2, 400);
+  send('pointerdown', 3, 100);
+  send('pointermove', 2, 401);
+  expect(press('no')).toEqual([]);
 });
 
 it('judges a press by the time at which the hand made it', () => {

@@ -13,18 +13,23 @@
 
 import { isSamePlace, PAUSE_MS } from '../components/page/restingHand';
 
-/** What comes and goes as a whole: a screen, a dialog, a row, the buttons of a stopwatch or of a step. */
-const LAYER = '[data-scene], [aria-modal="true"], [data-records], [data-stopwatch], [data-step]';
+/** What comes and goes as a whole: a screen, a dialog, a row, a list's entry, the buttons of a stopwatch or of a step. */
+const LAYER = '[data-scene], [aria-modal="true"], [data-records], [data-stopwatch], [data-step], option';
 /** Two quick presses on "Back" are meant: they go back twice. */
 const BACK_BUTTON = '[data-goes-back]';
 /** Where presses store something; the value is what it is (see restingHand.ts). */
-const RECORDING = '[data-records]';
+export const RECORDING = '[data-records]';
 /** Its buttons follow on each other, unless it has ended by itself: then it is "over". The value is its state. */
 const STOPWATCH = '[data-stopwatch]';
-const CONTROL = 'button, [role="button"], [role="checkbox"], [role="radio"], [role="switch"], [role="tab"]';
+export const CONTROL =
+  'button, [role="button"], [role="checkbox"], [role="radio"], [role="switch"], [role="tab"]';
 
 /** Within it the next trial comes: what lies under a target's button in the list isn't meant yet. */
 const TRIAL_PAUSE_MS = 60_000;
+/** Slower presses are meant one by one. */
+const DOUBLE_CLICK_MS = 300;
+/** Answered one after the other, however quick. */
+const STEP = '[data-step]';
 /** More is a drag. */
 const STILL_PX = 4;
 /** A mouse rests more exactly than a finger. */
@@ -49,6 +54,10 @@ export function takePressesAsMeant(): void {
   let series: Press | null = null;
   /** Begun while a text was being typed. */
   let endsTyping: Press | null = null;
+  /** A finger that came down before it holds the device, and trembles. */
+  let latestPointer: number | undefined;
+  /** Quick presses at one place, with the latest. */
+  let count = 0;
 
   const isStray = (press: Press, detail: number): boolean => {
     if (isUnseen(press.stopwatch)) return true;
@@ -70,6 +79,9 @@ export function takePressesAsMeant(): void {
     if (event.detail === 0) return;
     const press = readPress(event);
     const missed = endsTyping?.control;
+    const isQuick = series && press.at - series.at < DOUBLE_CLICK_MS && isSamePlace(series, press);
+    // The engine begins anew once the hand has moved by 2 px.
+    count = isQuick && !press.layer?.matches(STEP) ? count + 1 : event.detail;
     if (
       endsTyping &&
       missed?.isConnected &&
@@ -79,15 +91,19 @@ export function takePressesAsMeant(): void {
       drop(event);
       missed.click();
       series = endsTyping;
-    } else if (isStray(press, event.detail)) {
+    } else if (isStray(press, count)) {
       drop(event);
       if (series && isSamePlace(series, press)) series = { ...series, at: press.at };
     } else {
       series = press;
     }
   });
+  listen('pointerdown', ({ pointerId }) => {
+    latestPointer = pointerId;
+  });
   // Who moves the pointer away, scrolls or uses the keyboard looks at the screen.
   listen('pointermove', (event) => {
+    if (event.pointerType === 'touch' && event.pointerId !== latestPointer) return;
     const restPx = event.pointerType === 'mouse' ? MOUSE_REST_PX : undefined;
     if (series && !isSamePlace(series, event, restPx)) series = null;
   });

@@ -212,6 +212,20 @@ test.each([
   expect(await Promise.all(timers)).toEqual(devices.map(() => []));
 });
 
+test('each press counts once while the thumb that holds the device touches the screen', async () => {
+  const device = devices.find(({ name }) => name === 'touch') as Device;
+  const { hand } = device;
+  await openTarget(hand.page, 'Names shapes');
+  const start = Date.now();
+  for (const [name, presses] of Object.entries({ 'Record correct trial': 3, 'Record incorrect trial': 2 })) {
+    const place = await hand.find(named(openTargetScreen(hand.page), name));
+    for (let press = 0; press < presses; press += 1) await hand.pressBesideThumb(place, { x: 20, y: 700 });
+  }
+  const stored = () => storedSince(device, start).sort();
+  const [yes, no] = ['Names shapes: DTT-Yes', 'Names shapes: DTT-No'];
+  await expect.poll(stored).toEqual([no, no, yes, yes, yes]);
+});
+
 test('"Undo" takes back, and records nothing', async () => {
   const found = await pressOnAndOn({
     atMost: 0,

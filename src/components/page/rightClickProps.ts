@@ -21,7 +21,9 @@ export function rightClickProps(handler: RightClickHandler | undefined): {
 }
 
 function openHandledMenu(event: Event): void {
-  const { currentTarget, clientX, clientY } = event as MouseEvent;
+  const { currentTarget, clientX, clientY, pointerType } = event as PointerEvent;
   event.preventDefault();
+  // The row hears a finger's long press itself.
+  if (pointerType === 'touch' || pointerType === 'pen') return;
   handlers.get(currentTarget as Element)?.(clientX, clientY);
 }

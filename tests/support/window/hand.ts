@@ -23,7 +23,7 @@ export class Hand {
   /** Before the page asks for the first time what pointer there is. */
   static async withFinger(page: Page): Promise<Hand> {
     const touch = await page.context().newCDPSession(page);
-    await touch.send('Emulation.setTouchEmulationEnabled', { enabled: true, maxTouchPoints: 1 });
+    await touch.send('Emulation.setTouchEmulationEnabled', { enabled: true, maxTouchPoints: 2 });
     return new Hand(page, touch);
   }
 
@@ -46,6 +46,19 @@ export class Hand {
     await this.page.mouse.down();
     await sleep(60);
     await this.page.mouse.up();
+  }
+
+  /** By a finger, while the thumb of the hand that holds the device touches the screen. */
+  async pressBesideThumb(finger: Place, thumb: Place): Promise<void> {
+    const touch = (type: 'touchStart' | 'touchEnd', id: number, place: Place) =>
+      this.touch?.send('Input.dispatchTouchEvent', { type, touchPoints: [{ ...place, id }] });
+    await touch('touchStart', 0, thumb);
+    await sleep(500);
+    await touch('touchStart', 1, finger);
+    await sleep(60);
+    await touch('touchEnd', 1, finger);
+    await sleep(200);
+    await touch('touchEnd', 0, thumb);
   }
 
   /** A row, by a finger. */
