@@ -1,5 +1,6 @@
 // A session from its start to its end: data on the rows of its targets, a time that holds its end up, and the statement of
 // what did not occur.
+import { setTimeout as sleep } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
 import { expectAccessible } from '../support/practiceUser';
@@ -60,7 +61,8 @@ test('a session runs, takes data and ends', async () => {
   const confirm = { ...middle, x: middle.x - 150 };
   // Beside the list: only closes it.
   await hand.press(confirm);
-  await expect.poll(() => scores.evaluate((list) => list.matches(':open'))).toBe(false);
+  await sleep(500);
+  expect(await scores.evaluate((list) => list.matches(':open'))).toBe(false);
   await hand.press(confirm);
   await status('Incomplete');
   const stored = () => recordedSince(server, sessionId, 0).filter((entry) => entry === 'Reduce Rate: entry');
