@@ -1,6 +1,6 @@
 // The modal in which a time (or a date) is chosen and confirmed. Every opening starts from the caller's value; nothing
 // is written anywhere until `onConfirm`.
-import { useState } from 'react';
+import { type KeyboardEvent, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { borderRadius, spacing, typography } from '../../ground/theme/themeTokens';
 import { Touchable } from '../buttons/Touchable';
@@ -77,10 +77,16 @@ function PickerContent(props: TimePickerSheetProps & { readonly isDesktop: boole
   const { value, mode, maximumDate, onConfirm, onCancel, isDesktop } = props;
   const [working, setWorking] = useState(value);
   const confirm = () => onConfirm(working);
+  const confirmWithEnter = (event: KeyboardEvent<HTMLElement>) => {
+    if (event.key !== 'Enter') return;
+    // Else the same key would go on to press what has the focus once the sheet has closed.
+    event.preventDefault();
+    confirm();
+  };
   return (
     <>
       {isDesktop ? null : <PhoneToolbar onCancel={onCancel} onDone={confirm} />}
-      <View style={styles.input} onKeyDown={({ key }) => key === 'Enter' && confirm()}>
+      <View style={styles.input} onKeyDown={confirmWithEnter}>
         <WebDateTimeInput
           value={working}
           mode={mode}
