@@ -6,6 +6,7 @@ export async function drawStroke(padName: string): Promise<void> {
   // The pages of the tests know no capture.
   pad.setPointerCapture = () => {};
   fireEvent.pointerDown(pad, { clientX: 10, clientY: 20 });
-  fireEvent.pointerMove(pad, { clientX: 30, clientY: 25 });
+  const move = { clientX: 30, clientY: 25 };
+  fireEvent.pointerMove(pad, { ...move, coalescedEvents: [new PointerEvent('pointermove', move)] });
   fireEvent.pointerUp(pad);
 }

@@ -21,22 +21,26 @@ const PEN = 1;
 const PALM = 2;
 type Point = [number, number];
 
-const at = ([offsetX, offsetY]: Point, pointerId = PEN) =>
-  ({
+/** The engine tells all moves of a frame as one, which lies where the last of them ended. */
+const at = (points: readonly Point[], pointerId = PEN) => {
+  const moves = points.map(([offsetX, offsetY]) => ({ offsetX, offsetY }));
+  return {
     currentTarget: { setPointerCapture: () => {} },
-    nativeEvent: { offsetX, offsetY, pointerId, button: 0 },
-  }) as unknown as PointerEvent;
+    nativeEvent: { ...moves.at(-1), pointerId, button: 0, getCoalescedEvents: () => moves },
+  } as unknown as PointerEvent;
+};
 
 const open = (key = 'note 1') =>
   renderHook((name: string) => useSignatureDrawing(name), { initialProps: key });
 type Pad = ReturnType<typeof open>;
 
 const begin = ({ result }: Pad, point: Point, pointerId?: number) =>
-  act(() => result.current.touchHandlers.onPointerDown(at(point, pointerId)));
-const move = ({ result }: Pad, point: Point, pointerId?: number) =>
-  act(() => result.current.touchHandlers.onPointerMove(at(point, pointerId)));
+  act(() => result.current.touchHandlers.onPointerDown(at([point], pointerId)));
+const moveInOneFrame = ({ result }: Pad, points: readonly Point[], pointerId?: number) =>
+  act(() => result.current.touchHandlers.onPointerMove(at(points, pointerId)));
+const move = (pad: Pad, point: Point, pointerId?: number) => moveInOneFrame(pad, [point], pointerId);
 const end = ({ result }: Pad, pointerId?: number) =>
-  act(() => result.current.touchHandlers.onPointerUp(at([0, 0], pointerId)));
+  act(() => result.current.touchHandlers.onPointerUp(at([[0, 0]], pointerId)));
 
 function draw(pad: Pad, start: Point, ...moves: Point[]) {
   begin(pad, start);
@@ -55,6 +59,18 @@ it('keeps strokes as they were drawn, a dot beside them too, with the time at wh
     isDrawing: false,
     drawing: { paths: ['M1.25 2 L30 4.5', 'M9 9 L9 9'], canvasWidth: 327.5, canvasHeight: 120 },
   });
+});
+
+it('keeps the form of a stroke that is drawn faster than the page draws its pictures', () => {
+  const pad = open();
+  begin(pad, [10, 10]);
+  moveInOneFrame(pad, [
+    [20, 40],
+    [30, 12],
+    [40, 40],
+  ]);
+  end(pad);
+  expect(pad.result.current.paths).toEqual(['M10 10 L20 40 L30 12 L40 40']);
 });
 
 it.each<[string, Point[]]>([

@@ -90,11 +90,12 @@ export function useSignatureDrawing(signatureKey: string) {
         // A hand that only rests on the pad leaves it to the pen that comes after it.
         if (button !== 0 || (stroke.current && hasMoved(stroke.current.path))) return;
         event.currentTarget.setPointerCapture(pointerId);
-        draw({ pointerId, signatureKey, path: `M${pointOf(event)}` });
+        draw({ pointerId, signatureKey, path: `M${pointOf(event.nativeEvent)}` });
       },
       onPointerMove(event: PointerEvent) {
         const { current } = stroke;
-        if (current && !isOther(event)) draw({ ...current, path: `${current.path} L${pointOf(event)}` });
+        if (!current || isOther(event)) return;
+        draw({ ...current, path: [current.path, ...movesOf(event).map(pointOf)].join(' L') });
       },
       onPointerUp: endStroke,
       onPointerCancel: endStroke,
@@ -110,7 +111,13 @@ export function useSignatureDrawing(signatureKey: string) {
 
 export type SignatureDrawingControls = ReturnType<typeof useSignatureDrawing>;
 
-const pointOf = ({ nativeEvent: { offsetX, offsetY } }: PointerEvent): string => `${offsetX} ${offsetY}`;
+type Place = Pick<globalThis.PointerEvent, 'offsetX' | 'offsetY'>;
+
+const pointOf = ({ offsetX, offsetY }: Place): string => `${offsetX} ${offsetY}`;
+
+/** The engine tells all moves since the last picture as one: the letters between would lose their form. */
+const movesOf = ({ nativeEvent }: PointerEvent): readonly Place[] =>
+  (nativeEvent as unknown as globalThis.PointerEvent).getCoalescedEvents();
 
 /** In points: a press may slip, and a resting hand stir, by less. */
 const CLICK_REACH = 12;
