@@ -49,6 +49,21 @@ describe('the care plan of a learner', () => {
     `);
   });
 
+  it('lists a name with an accent among those of its letter', async () => {
+    const rename = (target: string, name: string) =>
+      databaseService.updateRecord('msemr_goal', clinical.id(target), { msemr_name: name });
+    await rename('mia-throwing-rate', 'Évite gritar');
+    await rename('mia-count', 'Ábreme');
+    const names = (await tree('inProgress')).map((row) => row.split(':')[0]);
+    expect(names.slice(2, 6)).toEqual([
+      'ABC Observation',
+      'Évite gritar',
+      'Reduce Duration',
+      'Reduce Frequency',
+    ]);
+    expect(names.slice(8, 11)).toEqual(['Names shapes', 'Ábreme', 'Answers questions']);
+  });
+
   it('leaves out all but active targets when asked', async () => {
     const rows = await tree('inProgress', true);
     expect(rows).toContain('Names colors: in-progress');

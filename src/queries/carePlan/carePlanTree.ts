@@ -5,6 +5,7 @@ import {
   ACHIEVEMENT_STATUS_SUSTAINING_ID,
 } from '../../config/clinicalIds';
 import { databaseService } from '../../database/databaseService';
+import { sortByText } from '../../shared/text/sortByText';
 import { sqlLowerIn } from '../../shared/text/sqlText';
 import {
   BEHAVIOR_CONFIG_SQL,
@@ -82,7 +83,7 @@ interface PlanRow extends LifecycleColumns {
 }
 
 type BehaviorRow = PlanRow & BehaviorConfigColumns;
-type SkillRow = PlanRow & TargetConfigColumns & { domainName: string };
+type SkillRow = PlanRow & TargetConfigColumns & { domainName: string; statusOrder: number };
 
 interface Plan<Row extends PlanRow> {
   /** Decides the names. */
@@ -140,34 +141,35 @@ function readBehaviors(learnerId: string, scope: CarePlanScope, condition: strin
     condition: `${condition} AND NOT ${isMatchedAbcObjectiveSql('cp.id')}`,
     fields: BEHAVIOR_CONFIG_SQL.fields,
     isCategorySystem: behaviorCodeSystemSql('cs'),
-    order: 'planName COLLATE NOCASE, targetName COLLATE NOCASE',
+    order: ['planName', 'targetName'],
   });
 }
 
 function readSkills(learnerId: string, scope: CarePlanScope, condition: string): Promise<SkillRow[]> {
   return readPlans<SkillRow>(learnerId, scope, {
     condition,
-    fields: `${conceptLabelSql('domain')} AS domainName, ${TARGET_CONFIG_SQL.fields}`,
+    fields: `${conceptLabelSql('domain')} AS domainName, ${STATUS_ORDER_SQL} AS statusOrder,
+      ${TARGET_CONFIG_SQL.fields}`,
     isCategorySystem: codeSystemUrlSql('cs', scope.subDomainUri),
-    order: `domainName, categoryName, planName COLLATE NOCASE, ${STATUS_ORDER_SQL}, targetName COLLATE NOCASE`,
+    order: ['domainName', 'categoryName', 'planName', 'statusOrder', 'targetName'],
   });
 }
 
-interface PlanSelection {
+interface PlanSelection<Row> {
   readonly condition: string;
   readonly fields: string;
   /** The code system `cs` makes a plan a behaviour, or a goal of the learner's programme. */
   readonly isCategorySystem: string;
-  readonly order: string;
+  readonly order: readonly (keyof Row)[];
 }
 
 /** A row for each target and category of each plan. */
-function readPlans<Row extends PlanRow>(
+async function readPlans<Row extends PlanRow>(
   learnerId: string,
   { episodeOfCareId }: CarePlanScope,
-  { condition, fields, isCategorySystem, order }: PlanSelection,
+  { condition, fields, isCategorySystem, order }: PlanSelection<Row>,
 ): Promise<Row[]> {
-  return databaseService.executeSql<Row>(
+  const rows = await databaseService.executeSql<Row>(
     `SELECT cp.id AS planId, trim(cp.msemr_title) AS planName, trim(${conceptLabelSql('category')}) AS categoryName,
        ${CARE_PLAN_TARGET_COUNT_SQL} AS targetCount, g.id AS targetId, trim(g.msemr_name) AS targetName,
        ${LATEST_LIFECYCLE_STATUS_SQL} AS effectiveStatus,
@@ -181,10 +183,10 @@ function readPlans<Row extends PlanRow>(
      LEFT JOIN msemr_careplangoal cpg ON cpg.msemr_careplan_id = cp.id
      LEFT JOIN msemr_goal g ON g.id = cpg.kvtemr_goal_id
      ${patientLatestLifecycleJoinSql()}
-     WHERE ${carePlanScopeSql(episodeOfCareId)} AND ${condition}
-     ORDER BY ${order}`,
+     WHERE ${carePlanScopeSql(episodeOfCareId)} AND ${condition}`,
     [learnerId, ...carePlanScopeParams(learnerId, episodeOfCareId)],
   );
+  return sortByText(rows, ...order.map((column) => (row: Row) => String(row[column] ?? '')));
 }
 
 /** In the order of the rows; a target that comes back with a second category counts once. */

@@ -19,6 +19,9 @@ describe('the places of a drive', () => {
         kvt_patient_id: owner,
       });
     await place('annex', 'Annex', '862590002', '');
+    await place('north-annex', 'Ábreme', '862590002', '');
+    await clinical.put('contact', { id: 'angel', fullname: 'Ángel Ruiz' });
+    await place('angel-home', "Ángel's home", '862590000', 'angel');
     await place('unnamed', null, '862590003', clinical.id('mia'));
     await place('screen', 'Video call', '862590004', null);
     await place('screen-by-name', 'Video call', 'Telecare', null);
@@ -27,8 +30,10 @@ describe('the places of a drive', () => {
     await place('gone', 'Nowhere', '862590000', 'not-on-this-device');
 
     expect(await groups()).toEqual([
+      'Offices and clinics: Ábreme',
       'Offices and clinics: Annex',
       'Offices and clinics: North Clinic',
+      "Ángel Ruiz: Ángel's home",
       "Leo Park: Leo's home",
       "Mia Stone: Mia's home",
       'Mia Stone: Other',

@@ -11,6 +11,7 @@ import {
   parseMileageSource,
 } from '../../shared/sessions/driveTime';
 import { isTrueLike } from '../../shared/text/lenientBoolean';
+import { sortByText } from '../../shared/text/sortByText';
 import { sqlCaseMap } from '../../shared/text/sqlText';
 import { isActiveOrNewSql } from '../clinicalSql';
 import { locationDescriptionSql, type SessionLocation } from '../learners/locations';
@@ -44,22 +45,28 @@ export async function fetchDriveTimeLocations(keptId: string | null = null): Pro
   const connection = await databaseService.getDatabase();
   const hasSecondLine = await hasColumns(connection, 'msemr_location', ['msemr_addressline2']);
   const rows = await databaseService.executeSql<
-    SessionLocation & { isShared: number; learnerName: string | null }
+    SessionLocation & { learnerId: string | null; learnerName: string | null }
   >(
     `SELECT l.id, ${locationDescriptionSql('l')} AS name, l.msemr_addressline1 AS addressLine1,
        ${hasSecondLine ? 'l.msemr_addressline2' : 'NULL'} AS addressLine2, l.msemr_addresscity AS city,
        l.msemr_addressstate AS state, l.msemr_addresspostalcode AS postalCode,
-       COALESCE(l.kvt_patient_id, '') = '' AS isShared, c.fullname AS learnerName
+       c.id AS learnerId, c.fullname AS learnerName
      FROM msemr_location l LEFT JOIN contact c ON c.id = NULLIF(l.kvt_patient_id, '')
      WHERE COALESCE(${sqlCaseMap('l.kvt_locationtype', LOCATION_TYPE_CODES)}, '') <> 'Telecare'
        AND (COALESCE(l.kvt_patient_id, '') = '' OR trim(COALESCE(c.fullname, '')) <> '')
        AND (${isActiveOrNewSql('l')} OR l.id = ?)
-     ORDER BY isShared DESC, c.fullname COLLATE NOCASE, c.id, COALESCE(name, '') = '', name COLLATE NOCASE, l.id`,
+     ORDER BY l.id`,
     [keptId],
   );
-  return rows.map(({ isShared, learnerName, ...location }) => ({
+  return sortByText(
+    rows,
+    ({ learnerName }) => learnerName,
+    ({ learnerId }) => learnerId,
+    ({ name }) => (name ? '' : 'unnamed'),
+    ({ name }) => name,
+  ).map(({ learnerId: _learnerId, learnerName, ...location }) => ({
     ...location,
-    groupLabel: isShared ? SHARED_LOCATIONS_LABEL : String(learnerName),
+    groupLabel: learnerName ?? SHARED_LOCATIONS_LABEL,
   }));
 }
 
