@@ -41,6 +41,12 @@ const NUMBER_HINT = 'Enter a number, such as 12 or 3.5. This is not saved until 
 function NumberInput({ name, text, onChange }: TypedInputProps) {
   const palette = usePalette();
   const [isFocused, setIsFocused] = useState(false);
+  const leave = () => {
+    setIsFocused(false);
+    // A comma that sets off no thousands sets off decimals.
+    const number = text.trim().replace(',', '.');
+    if (number !== text && isNumberText(number)) onChange?.(number);
+  };
   const isInvalid = !isFocused && text !== '' && !isNumberText(text.trim());
   return (
     <>
@@ -49,7 +55,7 @@ function NumberInput({ name, text, onChange }: TypedInputProps) {
         editable={Boolean(onChange)}
         onChangeText={(typed) => onChange?.(cleanNumberEntry(typed) || undefined)}
         onFocus={() => setIsFocused(true)}
-        onBlur={() => setIsFocused(false)}
+        onBlur={leave}
         inputMode="decimal"
         accessibilityLabel={name}
         accessibilityHint={isInvalid ? NUMBER_HINT : undefined}
