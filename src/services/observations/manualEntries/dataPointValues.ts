@@ -70,13 +70,17 @@ export function isCompleteDataPoint(target: Measured, values: DataPointValues): 
     case 'steps':
       return trials.length > 0 && trials.every(({ steps }) => steps.length > 0 && steps.every(isAnswered));
     case 'episode':
+      return isEvery(isTimed);
     case 'period':
-      return isEvery(({ durationMs = 0 }) => durationMs >= 1_000);
+      // A zero is what is said, not what is left out: it is the best score of what should become rarer.
+      return isEvery((entry) => entry.value !== undefined && isTimed(entry));
     case 'event':
     case 'choices':
       return total !== null;
   }
 }
+
+const isTimed = ({ durationMs = 0 }: ObservationComponent): boolean => durationMs >= 1_000;
 
 export function summaryOfDataPoint(target: Measured, values: DataPointValues): RowFields {
   return { ...NO_VALUES, ...valuesByMeasure(target, values) };

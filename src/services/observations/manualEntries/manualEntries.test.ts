@@ -78,6 +78,15 @@ it.each<[string, RecordedForm, Partial<DataPointValues>, score: string]>([
   });
 });
 
+it.each<[string, Partial<ObservationComponent>, boolean]>([
+  ['its count', { durationMs: 60_000 }, false],
+  ['its time', { value: 0 }, false],
+  ['nothing, though its count is zero', { value: 0, durationMs: 60_000 }, true],
+])('waits, in a rate, for %s', (_case, period, isComplete) => {
+  const values = { ...NOTHING, entries: [entry(period)] };
+  expect(isCompleteDataPoint({ formOfMeasureDetail: 'rate_observation_period' }, values)).toBe(isComplete);
+});
+
 it('dates an entry by the day, for its learner, with its trials behind it', async () => {
   const id = await save('mia-trials', 'dtt', {
     entries: [entry({ isCorrect: true }), entry({ isCorrect: false })],
