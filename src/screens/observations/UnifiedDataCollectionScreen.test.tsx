@@ -20,6 +20,7 @@ import { featureFlagService } from '../../ground/flags/featureFlagService';
 import { generateId } from '../../ground/ids/ids';
 import { useDesktopEditLockStore } from '../../ground/platform/useDesktopEditLockStore';
 import * as observations from '../../queries/observations/observations';
+import { savePromptingWorkflow } from '../../queries/targets/promptingWorkflow';
 import { saveTargetSettings } from '../../queries/targets/saveTargetSettings';
 import { listUnreadBcbaNotes } from '../../queries/targets/targetComments';
 import { changeTargetPhase } from '../../queries/targets/targetPhases';
@@ -259,6 +260,24 @@ describe('while the session runs', () => {
     await instruct('Point last');
     await act(() => store().loadTargetsForSession(sessionId(), 'in-progress', 'sync_refresh'));
     await screen.findByText('Point last');
+  });
+
+  it('names the prompt level in force only while prompts fade across sessions', async () => {
+    const targetId = clinical.id('mia-prompted');
+    await clinical.put('kvt_promptlifecycleactivity', {
+      id: 'from before',
+      kvt_target_id: targetId,
+      kvt_promptlevel_id: clinical.id('prompt-gesture'),
+      kvt_changedon: '2099-01-01 10:00:00',
+    });
+    await store().loadTargetsForSession(sessionId(), 'in-progress');
+    await open('mia-prompted');
+    fireEvent.click(screen.getByRole('tab', { name: 'Instructions tab' }));
+    await screen.findByText('Prompt fading');
+    expect(screen.queryByText('Active prompt')).toBeNull();
+    await savePromptingWorkflow(targetId, { changes: { fadingId: PROMPT_FADING_ACROSS_SESSIONS_ID } });
+    await act(() => store().loadTargetsForSession(sessionId(), 'in-progress', 'sync_refresh'));
+    await screen.findByText('Active prompt');
   });
 
   it('goes on with the name and the number of trials that a sync brings', async () => {

@@ -18,7 +18,7 @@ export function PromptingDetailsCard({ target }: { readonly target: TargetListIt
       ]}
     >
       {levels.length > 0 ? <PromptLevels levels={levels} /> : null}
-      {target.activePromptLevelName ? (
+      {target.isPromptAcrossSessions && target.activePromptLevelName ? (
         <KeyValueRow label="Active prompt" value={target.activePromptLevelName} />
       ) : null}
       {delay == null ? null : <KeyValueRow label="Prompt delay" value={`${delay}s`} />}

@@ -505,6 +505,19 @@ it('shows the prompt level that sessions use: that of the newest change', async 
   expect(selectedOptions[0]?.text).toBe('Gesture');
 });
 
+it('stores no prompt level that was chosen and given up for prompts that fade within a trial', async () => {
+  const targetId = clinical.id('mia-prompted');
+  const before = await activePromptOf(targetId);
+  renderRoute('PromptingWorkflowConfig', { targetId }, PromptingWorkflowConfigScreen);
+  await pick('Prompts Fade', 'Across Sessions');
+  await pick('Active Prompt', before === 'Gesture' ? 'Partial Physical' : 'Gesture');
+  await pick('Prompts Fade', 'Within Trials');
+  await pick('Strategy', 'Least to Most');
+  await press('Save');
+  await isStored();
+  expect(await activePromptOf(targetId)).toBe(before);
+});
+
 it('fills the default configuration in from a target, and saves it after a look', async () => {
   await clinical.put('msemr_plandefinitiongoal', { id: 'colors', msemr_name: 'Colors', statuscode: '1' });
   const params = {

@@ -32,6 +32,7 @@ export function useWorkflowForm(targetId: string, saved: SavedWorkflow) {
 
   const initial = withDefaults(saved.workflow);
   const workflow = { ...initial, ...editsOver(entered, initial, {}) };
+  const fadesAcrossSessions = isAcrossSessions(workflow);
   const changes = changedFields(initial, workflow);
   const savedOwn = saved.levels.filter((level) => isLive(level) && !level.isShared);
   const kept = savedOwn.filter(({ id }) => !removedIds.includes(id));
@@ -39,7 +40,7 @@ export function useWorkflowForm(targetId: string, saved: SavedWorkflow) {
   const shared = saved.levels.filter((level) => isLive(level) && level.isShared);
   const missing = missingPromptFadingFields({
     ...workflow,
-    isAcrossSessions: isAcrossSessions(workflow),
+    isAcrossSessions: fadesAcrossSessions,
     isAutoFade: workflow.autoFade,
   });
   // As they will be stored.
@@ -47,8 +48,9 @@ export function useWorkflowForm(targetId: string, saved: SavedWorkflow) {
   const isOffered = (levelId: string | null) =>
     levelId !== null && levels.some(({ id }) => idsEqual(id, levelId));
   const savedActiveId = isOffered(saved.activeLevelId) ? saved.activeLevelId : null;
-  const activeLevelId = isOffered(chosenLevelId) ? chosenLevelId : savedActiveId;
-  const fadingLevels = isAcrossSessions(workflow) ? inFadingOrder(levels, activeLevelId) : [];
+  // Otherwise no level is in force, and none is chosen.
+  const activeLevelId = fadesAcrossSessions && isOffered(chosenLevelId) ? chosenLevelId : savedActiveId;
+  const fadingLevels = fadesAcrossSessions ? inFadingOrder(levels, activeLevelId) : [];
   const isDirty =
     Object.keys(changes).length > 0 ||
     kept.length < savedOwn.length ||
