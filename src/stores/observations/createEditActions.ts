@@ -16,6 +16,7 @@ import { totalsFromTrials } from '../../services/observations/summaries/totalsFr
 import type { TargetListItem } from '../../services/observations/TargetListItem';
 import { isTaskAnalysis } from '../../services/observations/targetRules';
 import { hasBegun, linkedProbeStoppedSteps } from '../../services/observations/taskAnalysisSteps';
+import { useSessionsStore } from '../sessions/useSessionsStore';
 import { type DataCollectionStore, type EditActions, NO_EDITS } from './DataCollectionState';
 import { showStoredData } from './dataPoints';
 import { findOpenTarget, setListRowSummary } from './listRows';
@@ -137,6 +138,7 @@ export function createEditActions(store: DataCollectionStore): EditActions {
         const trials = await enqueueDataCollectionWrite(() =>
           saveObservationEdits({ owner, target: currentTarget, before, after }),
         );
+        useSessionsStore.getState().handInAgain(owner.sessionId);
         // Other edits may have begun meanwhile.
         if (store.getState().originalEditSnapshot === originalEditSnapshot) store.setState(NO_EDITS);
         if (store.getState().encounterServiceId !== owner.sessionId) return true;

@@ -13,6 +13,7 @@ import { enqueueDataCollectionWrite } from '../../services/observations/persiste
 import { SubmittedMeanwhileError } from '../../services/observations/persistence/requireOpenRecord';
 import { confirmedZeroSummary } from '../../services/observations/summaries/totalsFromComponents';
 import { isSkillCountTarget } from '../../services/observations/targetRules';
+import { useSessionsStore } from '../sessions/useSessionsStore';
 import type { DataCollectionStore, QuickEntryActions, ZeroConfirmationResult } from './DataCollectionState';
 import { recordDataPoint, showStoredData, undoDataPoint } from './dataPoints';
 import { findListRow, findOpenTarget, setListRowSummary } from './listRows';
@@ -65,6 +66,7 @@ async function confirmZero(store: DataCollectionStore, targetId: string): Promis
     reportObservationSaveFailure(error);
     return error instanceof SubmittedMeanwhileError ? 'impossible' : 'notStored';
   }
+  useSessionsStore.getState().handInAgain(owner.sessionId);
   if (store.getState().encounterServiceId !== owner.sessionId) return 'stored';
   if (!isZero) {
     await showStoredData(store, owner.sessionId, targetId);

@@ -3,12 +3,16 @@ import { setUpCollectionSession } from '../../../tests/support/collectionSession
 import { DTT_NO_ID, DTT_YES_ID, OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
 import { TA_NO_ID } from '../../config/taskAnalysis';
 import { databaseService } from '../../database/databaseService';
+import { getAssignmentStatusForEncounter } from '../../queries/sessions/sessions';
 import { savePromptingWorkflow } from '../../queries/targets/promptingWorkflow';
 import type { UnstorableTaskAnalysisAnswersError } from '../../services/observations/UnstorableTaskAnalysisAnswersError';
+import { onlineValidationStatusService } from '../../services/sessions/validation/OnlineValidationStatusService';
 import {
   PROMPT_FADING_WITHIN_TRIALS_ID,
   PROMPT_STRATEGY_MOST_TO_LEAST_ID,
 } from '../../shared/targets/promptLevels';
+import { useSessionsStore } from '../sessions/useSessionsStore';
+import { useAbcObservationStore } from './useAbcObservationStore';
 import { useDataCollectionStore } from './useDataCollectionStore';
 
 const session = setUpCollectionSession();
@@ -338,5 +342,61 @@ describe('correcting a task analysis', () => {
       expect(await store().saveEdits()).toBe(true);
       expect(await entries('mia-steps')).toMatchObject([{ kvt_sequence: 1, statuscode: 'Completed' }]);
     });
+  });
+});
+
+describe('a session that was declined for its data', () => {
+  const corrections: readonly [string, () => Promise<unknown>][] = [
+    [
+      'a corrected count',
+      async () => {
+        await open('mia-count');
+        store().enterEditMode();
+        store().addEditCountComponent();
+        return store().saveEdits();
+      },
+    ],
+    ['a confirmed zero', () => store().confirmZeroBehaviors(clinical.id('mia-throwing-frequency'))],
+    [
+      'an ABC observation',
+      () =>
+        useAbcObservationStore.getState().saveEvent({
+          observationId: 'throwing',
+          goalId: clinical.id('mia-throwing-abc'),
+          encounterServiceId: session.sessionId(),
+          patientId: clinical.id('mia'),
+          performerId: clinical.id('clinician'),
+          effectiveAtIso: new Date().toISOString(),
+          comment: 'Threw a cup',
+          selections: [],
+          finished: true,
+        }),
+    ],
+  ];
+  const verdict = async () => {
+    // It waits for the session's writes.
+    await useSessionsStore.getState().fetchSessionById(session.sessionId());
+    return (await getAssignmentStatusForEncounter(session.sessionId()))?.validationStatus;
+  };
+
+  beforeEach(async () => {
+    vi.spyOn(onlineValidationStatusService, 'enqueue').mockReturnValue();
+    const declined = { statuscode: 'ReadytoSubmit', kvt_validationstatus: 'Failed' };
+    await databaseService.updateRecordFields('kvt_encounterassignment', session.sessionId(), declined);
+  });
+
+  it.each(corrections)('is handed in again behind %s', async (_case, correct) => {
+    await correct();
+    await vi.waitFor(async () => expect(await verdict()).toBe('Pending'));
+    const changes = await clinical.queued();
+    expect(changes.length).toBeGreaterThan(1);
+    expect(changes.at(-1)).toBe('update kvt_encounterassignment');
+  });
+
+  it.each(corrections)('stays declined without %s, when that can not be stored', async (_case, correct) => {
+    vi.spyOn(databaseService, 'transaction').mockRejectedValueOnce(new Error('disk full'));
+    await correct().catch(() => {});
+    await settle();
+    expect([await verdict(), await clinical.queued()]).toEqual(['Failed', []]);
   });
 });

@@ -27,6 +27,7 @@ import {
   discardUnfinishedObservation,
   saveAbcObservation,
 } from '../../services/behaviors/saveAbcObservation';
+import { useSessionsStore } from '../sessions/useSessionsStore';
 import { useDataCollectionStore } from './useDataCollectionStore';
 
 /** For an observation whose behaviour has no ABC objective yet. */
@@ -146,7 +147,9 @@ export const useAbcObservationStore = create<AbcObservationState>((set, get) => 
 
   async saveEvent(event) {
     const goalId = await writeEvent(event);
-    await finishEventChange(event.encounterServiceId);
+    const { encounterServiceId: sessionId, finished } = event;
+    if (sessionId && finished) useSessionsStore.getState().handInAgain(sessionId);
+    await finishEventChange(sessionId);
     return goalId;
   },
 

@@ -151,6 +151,8 @@ export interface SessionChangeActions {
   /** Undoes a cancellation. */
   rescheduleSession(id: string): void;
   markReadyToSubmit(id: string): void;
+  /** After a correction: a declined session is validated anew, as its reason may be gone. Others stay as they are. */
+  handInAgain(id: string): void;
   /** Rejects with the reason when the session was not submitted. */
   submitSession(id: string, isOnline?: boolean): Promise<void>;
   /** Gives the new session's id. Rejects when nothing was saved, as `updateSession`. */

@@ -8,6 +8,7 @@ import {
   presentReadyToSubmitStatus,
 } from '../../services/sessions/status/deriveSessionStatus';
 import {
+  hasSessionEnded,
   isClosedAssignment,
   isSessionOpen,
   isSessionRunning,
@@ -30,15 +31,22 @@ interface Readiness {
 }
 
 export function markReadyToSubmit(store: SessionsStore, id: string): void {
-  const session = findSession(store, id);
-  if (session) mark(store, session);
-  else void markUnlisted(store, id);
+  void withSession(store, id, (session) => mark(store, session));
 }
 
-/** The rules need to know how the session stands. */
-async function markUnlisted(store: SessionsStore, id: string): Promise<void> {
-  const session = await store.getState().fetchSessionById(id);
-  if (session) mark(store, session);
+export function handInAgain(store: SessionsStore, id: string): void {
+  void withSession(store, id, (session) => {
+    // Data that are entered before a session has ended don't end it.
+    if (resolveDisplayStatus(session) === 'declined' && hasSessionEnded(session.assignmentStatus)) {
+      mark(store, session);
+    }
+  });
+}
+
+/** The rules need to know how the session stands, also one that isn't listed. */
+async function withSession(store: SessionsStore, id: string, act: (session: Session) => void): Promise<void> {
+  const session = findSession(store, id) ?? (await store.getState().fetchSessionById(id));
+  if (session) act(session);
 }
 
 function mark(store: SessionsStore, session: Session): void {

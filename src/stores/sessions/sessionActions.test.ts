@@ -698,11 +698,15 @@ describe('a session of another period that a screen shows', () => {
 });
 
 describe('a session that is ready', () => {
-  const markReady = async (values: Record<string, string | null>, isEvv = false) => {
+  const markReady = async (
+    values: Record<string, string | null>,
+    isEvv = false,
+    mark = () => store().markReadyToSubmit(sessionId()),
+  ) => {
     vi.spyOn(evvSessions, 'isEvvSession').mockResolvedValue(isEvv);
     await change(values);
     await store().loadSessions();
-    store().markReadyToSubmit(sessionId());
+    mark();
     // A read waits for the write.
     await store().fetchSessionById(sessionId());
     const row = await stored();
@@ -720,6 +724,19 @@ describe('a session that is ready', () => {
     ['Scheduled', 'Validating', false, 'Scheduled Pending'],
   ])('%s with verdict %s (verified by location: %s) becomes %s', async (status, verdict, isEvv, expected) => {
     expect(await markReady({ statuscode: status, kvt_validationstatus: verdict }, isEvv)).toBe(expected);
+  });
+
+  it.each([
+    ['ReadytoSubmit', 'Failed', 'ReadytoSubmit Pending'],
+    ['ReadytoSubmit', 'Passed', 'ReadytoSubmit Passed'],
+    ['Incomplete', null, 'Incomplete null'],
+    // Data that are entered before its end don't end it.
+    ['Scheduled', 'Failed', 'Scheduled Failed'],
+  ])('%s with verdict %s is %s once it was corrected', async (status, verdict, expected) => {
+    const correct = () => store().handInAgain(sessionId());
+    expect(await markReady({ statuscode: status, kvt_validationstatus: verdict }, false, correct)).toBe(
+      expected,
+    );
   });
 
   it.each([

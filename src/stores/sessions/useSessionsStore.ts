@@ -12,7 +12,7 @@ import { endSession } from './endSession';
 import { autoSyncUnsyncedNotice, followSyncStatus } from './hiddenSessions';
 import { loadInProgressSession } from './loadInProgressSession';
 import { loadSessions } from './loadSessions';
-import { markReadyToSubmit } from './markReadyToSubmit';
+import { handInAgain, markReadyToSubmit } from './markReadyToSubmit';
 import { fetchSessionById, fetchSessionsForPatient, readMySessionsInRange } from './readSessions';
 import { reloadIfCorrected } from './recheckDeclined';
 import { refreshSessionStatus } from './refreshSessionStatus';
@@ -79,6 +79,7 @@ const createChangeActions = (store: SessionsStore): SessionChangeActions => ({
   cancelSession: (id, reason) => cancelSession(store, id, reason),
   rescheduleSession: (id) => rescheduleSession(store, id),
   markReadyToSubmit: (id) => markReadyToSubmit(store, id),
+  handInAgain: (id) => handInAgain(store, id),
   submitSession: (id, isOnline) => submitSession(store, id, isOnline),
   createSession: (form) => createSession(store, form),
   updateSession: (id, form) => updateSession(store, id, form),

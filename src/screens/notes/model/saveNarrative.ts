@@ -135,8 +135,7 @@ async function writeNarrative(note: SessionNoteModel, narrative: SavedNarrative)
   if (!isAccountOpen(note)) throw new Error("The note's account is no longer open; it was not saved.");
   // The session shown here may not tell yet that another device, or the command before this one, has closed it.
   const stored = await getAssignmentStatusForEncounter(sessionId);
-  const status = resolveDisplayStatus(session);
-  const isOpen = isSessionOpen(status) && !isClosedAssignment(stored?.statuscode);
+  const isOpen = isSessionOpen(resolveDisplayStatus(session)) && !isClosedAssignment(stored?.statuscode);
   const { userId } = useAuthStore.getState();
   const obstacles: Obstacle[] = [];
   const isFirst = await saveSessionNarrativeObservation(
@@ -151,8 +150,9 @@ async function writeNarrative(note: SessionNoteModel, narrative: SavedNarrative)
     },
   );
   if (obstacles[0]) return obstacles[0];
-  // What a session was declined for may be its note.
-  if (isOpen && (isFirst || status === 'declined')) useSessionsStore.getState().markReadyToSubmit(sessionId);
+  const { markReadyToSubmit, handInAgain } = useSessionsStore.getState();
+  const handIn = isFirst ? markReadyToSubmit : handInAgain;
+  if (isOpen) handIn(sessionId);
   if (note.state.mode === 'noteForm' && narrative.hasParticipants) await writeOtherIndividuals(note, userId);
   return null;
 }
