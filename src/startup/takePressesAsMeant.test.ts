@@ -23,6 +23,7 @@ beforeEach(() => {
     <div data-scene><i id="entry"></i><i id="other"></i><button id="end">End</button></div>
     <div data-scene><button id="back" data-goes-back="true"></button></div>
     <div aria-modal="true"><i id="ok"></i></div>
+    <div data-seen-first id="question"><button id="start">Start</button><button id="end-too">End</button></div>
     <p data-records="row" id="row"><button id="yes">Yes</button><button id="no">No</button></p>
     <p data-records="row" id="next"><button id="next-yes">Yes</button></p>
     <p data-records="page" id="page"><button id="step-1">1 Yes</button><button id="step-2">2 Yes</button><button id="page-no">No</button>
@@ -140,6 +141,33 @@ it.each([
   element(page).dataset.unseen = '';
   document.dispatchEvent(new MouseEvent('pointermove', { clientX: 130, clientY: 100 }));
   expect(press(second, { x: 130 })).toEqual([second]);
+});
+
+it('decides nothing by who presses again, until what has come up there can have been seen', () => {
+  const question = element('question');
+  press('end');
+  question.dataset.unseen = '';
+  for (let count = 0; count < 3; count += 1) expect(press('start', { after: 0.4 })).toEqual([]);
+  expect(press('end-too')).toEqual(['end-too']);
+  expect(press('start', { x: 130 })).toEqual(['start']);
+  press('entry');
+  expect(press('start')).toEqual(['start']);
+
+  press('end');
+  expect(press('start', { after: 0.4 })).toEqual([]);
+  delete question.dataset.unseen;
+  expect(press('start', { after: 0.4 })).toEqual(['start']);
+});
+
+it('takes the least touch of a trackpad for no look at the screen', () => {
+  const scroll = (deltaY: number) => document.dispatchEvent(new WheelEvent('wheel', { deltaY }));
+  press('yes');
+  under = element('no');
+  scroll(2);
+  scroll(-3);
+  expect(press('no')).toEqual([]);
+  for (let step = 0; step < 6; step += 1) scroll(2);
+  expect(press('no')).toEqual(['no']);
 });
 
 it('starts no stopwatch that has ended by itself a moment ago, and none for who goes on counting', () => {

@@ -4,7 +4,8 @@
 // - A double click opens something. Its second press does nothing to what has come up by the first.
 // - A series of presses that records belongs to the button with which it began. Any other button there takes none of them
 //   until the hand has moved or paused: less may be stored than was pressed, but never another answer, or another target's.
-// - Other presses open or close something. The next one counts as soon as people can have seen what it hits.
+// - Other presses open or close something. The next one counts as soon as people can have seen what it hits, which takes
+//   longest for what starts or decides something.
 // - A stopwatch that has ended by itself isn't started by somebody who went on counting, or was about to stop it.
 // - A press counts also when it ends the typing in a field, and the page moves under it for that.
 // - Who records in the middle of a comment types on: the focus stays, or each space would press the button again.
@@ -19,6 +20,8 @@ const LAYER = '[data-scene], [aria-modal="true"], [data-records], [data-stopwatc
 const BACK_BUTTON = '[data-goes-back]';
 /** Where presses store something; the value is what it is (see restingHand.ts). */
 export const RECORDING = '[data-records]';
+/** What starts or decides something. */
+const SEEN_FIRST = '[data-seen-first]';
 /** Its buttons follow on each other, unless it has ended by itself: then it is "over". The value is its state. */
 const STOPWATCH = '[data-stopwatch]';
 export const CONTROL =
@@ -43,6 +46,7 @@ interface Press {
   readonly stopwatch: HTMLElement | null;
   readonly stopwatchState: string | undefined;
   readonly recording: HTMLElement | null;
+  readonly seenFirst: Element | null;
   readonly control: HTMLElement | null;
   /** Of the control, without numbers: the next step's "Yes" is a "Yes" too. */
   readonly words: string;
@@ -58,12 +62,15 @@ export function takePressesAsMeant(): void {
   let latestPointer: number | undefined;
   /** Quick presses at one place, with the latest. */
   let count = 0;
+  /** Since the latest press. */
+  let scrolledPx = 0;
 
   const isStray = (press: Press, detail: number): boolean => {
     if (isUnseen(press.stopwatch)) return true;
     if (!series || !isSamePlace(series, press)) return false;
     // Only the second: who goes on pressing, as when counting quickly, means what is there now.
     if (detail === 2 && !isSameLayer(series, press)) return !press.control?.closest(BACK_BUTTON);
+    if (series.control && series.words !== press.words && isUnseen(press.seenFirst)) return true;
     return isExchanged(series, press);
   };
 
@@ -77,6 +84,7 @@ export function takePressesAsMeant(): void {
   });
   listen('click', (event) => {
     if (event.detail === 0) return;
+    scrolledPx = 0;
     const press = readPress(event);
     const missed = endsTyping?.control;
     const isQuick = series && press.at - series.at < DOUBLE_CLICK_MS && isSamePlace(series, press);
@@ -107,7 +115,12 @@ export function takePressesAsMeant(): void {
     const restPx = event.pointerType === 'mouse' ? MOUSE_REST_PX : undefined;
     if (series && !isSamePlace(series, event, restPx)) series = null;
   });
-  for (const type of ['wheel', 'keydown', 'pointercancel'] as const) {
+  // A trackpad tells of fingers that only rest on it, too.
+  listen('wheel', ({ deltaY }) => {
+    scrolledPx += deltaY;
+    if (Math.abs(scrolledPx) >= MOUSE_REST_PX) series = null;
+  });
+  for (const type of ['keydown', 'pointercancel'] as const) {
     listen(type, () => {
       series = null;
     });
@@ -157,6 +170,7 @@ function readPress({ target, clientX, clientY, timeStamp }: PressEvent): Press {
     stopwatch,
     stopwatchState: stopwatch?.dataset.stopwatch,
     recording: closest(RECORDING),
+    seenFirst: closest(SEEN_FIRST),
     control,
     words: (control?.textContent || control?.getAttribute('aria-label') || '').replace(/[^\p{L}/]/gu, ''),
   };

@@ -18,16 +18,29 @@ const STYLE = `
 
 type TextField = HTMLInputElement | HTMLTextAreaElement;
 
+/** Less comes from fingers that only rest on a trackpad. */
+const SCROLL_PX = 10;
+
 export class ContextMenu {
   private host: HTMLElement | null = null;
   private field: TextField | null = null;
   private position = { x: 0, y: 0 };
+  /** Since the menu has opened. */
+  private scrolledPx = 0;
 
   constructor(private readonly post: (message: PageMessage) => void) {
     addEventListener('contextmenu', (event) => this.onContextMenu(event));
-    for (const type of ['pointerdown', 'blur', 'resize', 'wheel'] as const) {
+    for (const type of ['pointerdown', 'blur', 'resize'] as const) {
       addEventListener(type, (event) => event.target !== this.host && this.close(), { capture: true });
     }
+    addEventListener(
+      'wheel',
+      ({ target, deltaY }) => {
+        if (target !== this.host) this.scrolledPx += deltaY;
+        if (Math.abs(this.scrolledPx) >= SCROLL_PX) this.close();
+      },
+      { capture: true, passive: true },
+    );
     addEventListener(
       'keydown',
       (event) => {
@@ -54,6 +67,7 @@ export class ContextMenu {
     menu.style.left = `${Math.max(0, Math.min(this.position.x, innerWidth - width))}px`;
     menu.style.top = `${Math.max(0, Math.min(this.position.y, innerHeight - height))}px`;
     this.host = host;
+    this.scrolledPx = 0;
   }
 
   /** Selects the word that the menu was opened on, so that what is inserted next replaces it. */

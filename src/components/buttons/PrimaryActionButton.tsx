@@ -5,6 +5,7 @@ import { LinearGradient } from '../display/LinearGradient';
 import { Spinner } from '../display/Spinner';
 import { Icon } from '../icons/Icon';
 import { useNarrowColumnStyle } from '../page/layoutHooks';
+import { SEEN_FIRST, SEEN_LONG_FIRST } from '../page/restingHand';
 import { Touchable } from './Touchable';
 
 export interface PrimaryActionButtonProps {
@@ -15,6 +16,8 @@ export interface PrimaryActionButtonProps {
   readonly disabled?: boolean;
   readonly loading?: boolean;
   readonly loadingLabel?: string;
+  /** What it does can't be taken back. */
+  readonly isFinal?: boolean;
   /** Style of the wrapper around the button. */
   readonly style?: StyleProp<ViewStyle>;
   readonly accessibilityLabel?: string;
@@ -34,7 +37,7 @@ export function PrimaryActionButton(props: PrimaryActionButtonProps) {
   const narrowColumn = useNarrowColumnStyle();
   const blocked = disabled || loading;
   return (
-    <View style={[narrowColumn, props.style]}>
+    <View dataSet={props.isFinal ? SEEN_LONG_FIRST : SEEN_FIRST} style={[narrowColumn, props.style]}>
       <Touchable
         activeOpacity={0.85}
         accessibilityRole="button"

@@ -1,5 +1,6 @@
 // The alerts of the interface: queued, and shown one at a time as a modal dialog drawn into the page. Every alert
 // raised is shown, in order, however the one before it ended.
+import { SEEN_FIRST } from '../page/restingHand';
 import { continuesTyping, ensurePageStyle, exemptFromFocusTrap, swallowEscapeRelease } from './pageOverlays';
 
 export interface AlertButton {
@@ -211,6 +212,7 @@ function dialogElement(request: AlertRequest, plan: AlertPlan, buttons: readonly
     borderRadius: '12px',
     boxShadow: '0 12px 40px rgba(0, 0, 0, 0.3)',
   });
+  Object.assign(dialog.dataset, SEEN_FIRST);
   dialog.setAttribute('role', 'alertdialog');
   dialog.setAttribute('aria-modal', 'true');
   const text = textBlock(request, plan.stacked);

@@ -22,3 +22,10 @@ export const RECORDING_PAGE = { records: 'page' };
 export const RECORDING_QUESTION = { records: 'question' };
 /** For a button among them whose next press follows a look at the screen. */
 export const RECORDS_NOTHING = { records: 'nothing' };
+
+/**
+ * For what starts or decides something: it may have come up where somebody presses again, as nothing seems to happen. What
+ * can't be taken back stays unseen for longer.
+ */
+export const SEEN_FIRST = { seenFirst: 'briefly' };
+export const SEEN_LONG_FIRST = { seenFirst: 'long' };

@@ -79,6 +79,7 @@ export function SubmitFooter({ blockReason, isSubmitting, isUnderSheet, onSubmit
         onPress={onSubmit}
         disabled={isSubmitting || blockReason !== null}
         loading={isSubmitting}
+        isFinal
         accessibilityHint={hint}
         aria-describedby={describedBy}
       />

@@ -1,6 +1,8 @@
 // What can be done on the present tab, at the right end of the header.
+import { View } from 'react-native';
 import { Button } from '../../../../components/buttons/Button';
 import { HeaderActionButton } from '../../../../components/headers/HeaderActionButton';
+import { SEEN_FIRST } from '../../../../components/page/restingHand';
 import { featureFlagService } from '../../../../ground/flags/featureFlagService';
 import type { SessionNavigation } from '../lifecycle/FlowScreen';
 import type { PrimaryButton } from '../primaryAction/primaryButton';
@@ -45,7 +47,11 @@ export function HeaderControls(props: HeaderControlsProps) {
           {...note.reviewAction}
         />
       ) : null}
-      {primary ? <Button {...primary} variant="primary" testID="toolbar-primary-action" /> : null}
+      {primary ? (
+        <View dataSet={SEEN_FIRST}>
+          <Button {...primary} variant="primary" testID="toolbar-primary-action" />
+        </View>
+      ) : null}
     </>
   );
 }

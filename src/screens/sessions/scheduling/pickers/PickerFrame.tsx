@@ -8,6 +8,7 @@ import { usePalette } from '../../../../components/hooks/usePalette';
 import { WarningInfoIcon } from '../../../../components/icons/WarningInfoIcon';
 import { LONG_LIST_WINDOW } from '../../../../components/lists/longList';
 import { PickerSheet } from '../../../../components/modals/PickerSheet';
+import { RECORDING_PAGE } from '../../../../components/page/restingHand';
 import { spacing, typography } from '../../../../ground/theme/themeTokens';
 import { isNamedLike } from '../../../../shared/text/personNames';
 import { PickerListStatus, type PickerListStatusProps } from './PickerListStatus';
@@ -49,7 +50,7 @@ export function PickerFrame<Item>(props: PickerFrameProps<Item>) {
   const shown = useMemo(() => filterItems(items, query, textOf), [items, query, textOf]);
   return (
     <PickerSheet visible={visible} onRequestClose={onClose}>
-      <SafeAreaView style={[styles.sheet, { backgroundColor: palette.background }]}>
+      <SafeAreaView style={[styles.fill, { backgroundColor: palette.background }]}>
         {props.header}
         {search ? (
           <SearchField
@@ -72,13 +73,15 @@ export function PickerFrame<Item>(props: PickerFrameProps<Item>) {
           <PickerMessage icon="search" title="No matches" body="Try a different search." />
         ) : null}
         {shown.length > 0 ? (
-          <FlatList
-            windowSize={LONG_LIST_WINDOW}
-            data={shown}
-            keyExtractor={props.keyOf}
-            keyboardShouldPersistTaps="handled"
-            renderItem={({ item, index }) => renderItem(item, shown[index - 1])}
-          />
+          <View dataSet={RECORDING_PAGE} style={styles.fill}>
+            <FlatList
+              windowSize={LONG_LIST_WINDOW}
+              data={shown}
+              keyExtractor={props.keyOf}
+              keyboardShouldPersistTaps="handled"
+              renderItem={({ item, index }) => renderItem(item, shown[index - 1])}
+            />
+          </View>
         ) : null}
       </SafeAreaView>
     </PickerSheet>
@@ -91,7 +94,7 @@ function filterItems<Item>(items: readonly Item[], query: string, textOf?: (item
 }
 
 const styles = StyleSheet.create({
-  sheet: { flex: 1 },
+  fill: { flex: 1 },
   notification: {
     flexDirection: 'row',
     alignItems: 'flex-start',

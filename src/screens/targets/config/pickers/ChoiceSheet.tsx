@@ -6,6 +6,7 @@ import { usePalette } from '../../../../components/hooks/usePalette';
 import { AppModal } from '../../../../components/modals/AppModal';
 import { SheetLayer } from '../../../../components/modals/SheetLayer';
 import { useModalPanelLayout } from '../../../../components/page/layoutHooks';
+import { SEEN_FIRST } from '../../../../components/page/restingHand';
 import { borderRadius, spacing, typography } from '../../../../ground/theme/themeTokens';
 
 export interface ChoiceSheetProps {
@@ -28,7 +29,10 @@ export function ChoiceSheet(props: ChoiceSheetProps) {
   return (
     <AppModal visible={visible} transparent animationType="fade" onRequestClose={onClose} aria-label={title}>
       <SheetLayer overlayColor={palette.modalOverlay} dismissLabel="Close picker" onDismiss={onClose}>
-        <View style={[styles.sheet, { maxHeight, backgroundColor: palette.surface }, panel]}>
+        <View
+          dataSet={SEEN_FIRST}
+          style={[styles.sheet, { maxHeight, backgroundColor: palette.surface }, panel]}
+        >
           <View style={[styles.header, { borderBottomColor: palette.separator }]}>
             {closeLabel ? (
               <HeaderButton label={closeLabel} onPress={onClose} />
