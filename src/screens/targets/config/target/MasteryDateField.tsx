@@ -1,5 +1,5 @@
 import { format } from 'date-fns';
-import { DATE_FORMAT } from '../../../../config/constants';
+import { MEDIUM_DATE_FORMAT } from '../../../../config/constants';
 import { formatDateKey, parseStoredDay } from '../../../../shared/time/calendarDates';
 import { ConfigurationRow } from '../../../behaviors/configuration/ConfigurationRow';
 import { DateTextInput } from '../../../observations/inputs/DateTextInput';
@@ -19,7 +19,7 @@ export function MasteryDateField({ value, isEditable, onChange }: MasteryDateFie
       trailingAccessory={
         <DateTextInput
           value={value ? parseStoredDay(value) : null}
-          display={(date) => format(date, DATE_FORMAT)}
+          display={(date) => format(date, MEDIUM_DATE_FORMAT)}
           enabled={isEditable}
           onChange={(date) => onChange(formatDateKey(date))}
           onClear={() => onChange(null)}
