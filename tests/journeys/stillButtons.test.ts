@@ -74,6 +74,24 @@ test('the rows of the list stand still from the moment in which it comes back', 
   expect(await isBack).toBe(top);
 });
 
+test('"Add Count" stays under the hand that adds what was missed', async () => {
+  await page.getByTestId('tab-sessions').click();
+  await page.getByTestId('session-card').filter({ hasText: '9:30 AM' }).first().click();
+  await page.getByRole('tab', { name: 'Observations' }).last().click();
+  await button('Greets others').click();
+  await button('Edit observations').click();
+  await button('Add Count').hover();
+  const { x, y, width, height } = (await button('Add Count').boundingBox()) ?? {
+    x: 0,
+    y: 0,
+    width: 0,
+    height: 0,
+  };
+  for (let count = 0; count < 12; count += 1) await page.mouse.click(x + width / 2, y + height / 2);
+  await button('Save edits').click();
+  await entryArea().getByText('19', { exact: true }).waitFor();
+});
+
 async function topOf(element: Locator): Promise<number> {
   return (await element.boundingBox())?.y ?? 0;
 }

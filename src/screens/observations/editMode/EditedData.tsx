@@ -1,5 +1,5 @@
 // The observation tab in edit mode: all recorded items, or all trials of a task analysis, with a way to add one.
-import type { ComponentType } from 'react';
+import { type ComponentType, useLayoutEffect, useRef } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { SmallButton } from '../../../components/buttons/SmallButton';
 import { usePalette } from '../../../components/hooks/usePalette';
@@ -59,6 +59,7 @@ function EditedItems({ target }: { readonly target: TargetListItem }) {
   const noun = itemNoun(target);
   const [Row, addAction] = ITEM_FORMS[measureOf(target).entry];
   const labels = itemLabels(target, items);
+  const { ref, keepInPlace } = usePlaceUnderHand();
   return (
     <>
       <View style={styles.items}>
@@ -66,13 +67,40 @@ function EditedItems({ target }: { readonly target: TargetListItem }) {
           <Row key={item.id} target={target} item={item} number={index + 1} label={labels[index] ?? ''} />
         ))}
       </View>
-      <SmallButton
-        label={`Add ${noun}`}
-        accessibilityLabel={Row === DurationRow ? 'Add occurrence' : undefined}
-        onPress={() => useDataCollectionStore.getState()[addAction]()}
-      />
+      <View ref={ref}>
+        <SmallButton
+          label={`Add ${noun}`}
+          accessibilityLabel={Row === DurationRow ? 'Add occurrence' : undefined}
+          onPress={() => {
+            keepInPlace();
+            useDataCollectionStore.getState()[addAction]();
+          }}
+        />
+      </View>
     </>
   );
+}
+
+/** Who adds several presses on where the hand rests: the page moves by as much as the button would. */
+function usePlaceUnderHand() {
+  const ref = useRef<View>(null);
+  const pressedAt = useRef<number | null>(null);
+  const readTop = () => (ref.current as unknown as HTMLElement).getBoundingClientRect().top;
+  useLayoutEffect(() => {
+    const button = ref.current as unknown as HTMLElement;
+    // What scrolls (see restingHand.ts).
+    const page = button.closest('[data-records]');
+    const { current: top } = pressedAt;
+    if (top === null || !page) return;
+    pressedAt.current = null;
+    // Down to the lower edge, or a short page couldn't move.
+    button.style.minHeight = `${page.getBoundingClientRect().bottom - top}px`;
+    page.scrollTop += readTop() - top;
+  });
+  const keepInPlace = () => {
+    pressedAt.current = readTop();
+  };
+  return { ref, keepInPlace };
 }
 
 function EditedTrials({ target }: { readonly target: TargetListItem }) {
