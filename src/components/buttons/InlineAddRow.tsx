@@ -1,6 +1,6 @@
 // The last row of a list, for adding an item by name: a trigger that becomes an input. Return and leaving the input
 // both submit, and one entry is submitted once.
-import { useRef } from 'react';
+import { type Ref, useRef } from 'react';
 import { type StyleProp, StyleSheet, Text, type TextStyle, View, type ViewStyle } from 'react-native';
 import { featureFlagService } from '../../ground/flags/featureFlagService';
 import { lightTheme, spacing, type ThemePalette, typography } from '../../ground/theme/themeTokens';
@@ -13,6 +13,7 @@ import { useBusyHold } from '../hooks/useBusyHold';
 import { useFeatureFlagRevision } from '../hooks/useFeatureFlagRevision';
 import { usePalette } from '../hooks/usePalette';
 import { type FieldFocusEvent, useFocusHandoffCommit } from '../page/focusHandoff';
+import { useFocusAfterwards } from '../page/useFocusAfterwards';
 import { Touchable } from './Touchable';
 
 export interface InlineAddRowProps {
@@ -42,17 +43,24 @@ export function InlineAddRow(props: InlineAddRowProps) {
   useBusyHold(isActive && text.trim() !== '');
   const appPalette = usePalette();
   const palette = props.onLightSurface ? lightTheme : appPalette;
-  if (!isActive) return <AddTrigger {...props} palette={palette} />;
+  const trigger = useFocusAfterwards(isActive);
+  if (!isActive) return <AddTrigger {...props} ref={trigger} palette={palette} />;
   const showsCircle =
     !hideLeadingIcon || (offersCommitCircle && featureFlagService.isEnabled('enableAddRowCommitCircle'));
   return <AddInput {...props} palette={palette} showsCircle={showsCircle} />;
 }
 
-function AddTrigger(props: InlineAddRowProps & { readonly palette: ThemePalette }) {
-  const { label = 'Other', onOpen, hideLeadingIcon, offersCommitCircle, palette } = props;
+interface AddTriggerProps extends InlineAddRowProps {
+  readonly palette: ThemePalette;
+  readonly ref: Ref<View>;
+}
+
+function AddTrigger(props: AddTriggerProps) {
+  const { label = 'Other', onOpen, hideLeadingIcon, offersCommitCircle, palette, ref } = props;
   return (
     <View style={[styles.trigger, hideLeadingIcon && styles.sidePadding]}>
       <Touchable
+        ref={ref}
         activeOpacity={0.7}
         accessibilityRole="button"
         accessibilityLabel={label}

@@ -3,7 +3,7 @@
 import { type ReactNode, useCallback, useEffect, useRef, useState } from 'react';
 import { Modal, type ModalProps, type NativeSyntheticEvent, Platform, StyleSheet, View } from 'react-native';
 import { isIosAppOnMac } from '../page/platformChecks';
-import { FocusReturn } from './FocusReturn';
+import { FOCUSABLE, FocusReturn } from './FocusReturn';
 import { useFeedbackHost } from './feedbackHost';
 
 export interface AppModalProps extends ModalProps {
@@ -11,9 +11,6 @@ export interface AppModalProps extends ModalProps {
   readonly noBugButton?: boolean;
   readonly children?: ReactNode;
 }
-
-const FOCUSABLE =
-  'button:not([disabled],[tabindex="-1"]),input:not([disabled]),textarea,select,a[href],[tabindex="0"]';
 
 let lastModalId = 0;
 

@@ -1,13 +1,23 @@
 // Gives the focus back where it was before a dialog opened, unless somebody has gone on to another control meanwhile.
 import { type RefObject, useEffect, useState } from 'react';
 import type { View } from 'react-native';
+import { takeLostFocus } from '../page/lostFocus';
 import { exemptFromFocusTrap } from './pageOverlays';
+
+interface Opener {
+  readonly control: HTMLElement;
+  /** The page keeps it where the control was, also when that has gone. */
+  readonly place: Range;
+}
 
 interface OpenDialog {
   readonly content: Element;
   /** Where the focus was before, then where it was before the dialog that this one came from. */
-  readonly openers: readonly HTMLElement[];
+  readonly openers: readonly Opener[];
 }
+
+export const FOCUSABLE =
+  'button:not([disabled],[tabindex="-1"]),input:not([disabled]),textarea,select,a[href],[tabindex="0"]';
 
 /** With those that still fade out. */
 const openDialogs = new Set<OpenDialog>();
@@ -33,9 +43,10 @@ export function FocusReturn({ content, isOpen }: FocusReturnProps): null {
       openDialogs.delete(dialog);
       if (document.activeElement !== document.body) return;
       // The nearest that is still there and can be focused.
-      openers.find((opener) => {
-        opener.focus({ preventScroll: true });
-        return document.activeElement === opener;
+      openers.find(({ control, place }) => {
+        control.focus({ preventScroll: true });
+        if (document.activeElement === document.body) focusFrom(place);
+        return document.activeElement !== document.body;
       });
     };
   }, [content, openers]);
@@ -46,10 +57,22 @@ export function FocusReturn({ content, isOpen }: FocusReturnProps): null {
   return null;
 }
 
-function findOpeners(): readonly HTMLElement[] {
+/** For a control that went with its dialog, as that of something deleted: on to what stands there now. */
+function focusFrom(place: Range): void {
+  const layer = (place.startContainer as Element).closest('[data-scene],[aria-modal]');
+  const controls = [...(layer?.querySelectorAll(FOCUSABLE) ?? [])];
+  const following = controls.filter((control) => place.comparePoint(control, 0) >= 0);
+  // Only the first that can have it takes it.
+  for (const control of [...following, controls.at(-1)]) takeLostFocus(control);
+}
+
+function findOpeners(): readonly Opener[] {
   const focused = typeof document === 'undefined' ? null : document.activeElement;
   if (!(focused instanceof HTMLElement)) return [];
   const isLost = focused === document.body;
   const origin = [...openDialogs].reverse().find(({ content }) => isLost || content.contains(focused));
-  return [...(isLost ? [] : [focused]), ...(origin?.openers ?? [])];
+  if (isLost) return origin?.openers ?? [];
+  const place = document.createRange();
+  place.selectNode(focused);
+  return [{ control: focused, place }, ...(origin?.openers ?? [])];
 }

@@ -1,10 +1,22 @@
 // @vitest-environment jsdom
 import { fireEvent, render, screen } from '@testing-library/react';
 import { Pressable, Text, View } from 'react-native';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { followKeyboardUse } from '../../components/page/lostFocus';
 import { useTitleFocus } from '../../components/page/useTitleFocus';
 import { useSceneFocus } from './useSceneFocus';
+
+vi.stubGlobal(
+  'ResizeObserver',
+  class {
+    constructor(private readonly report: (sizes: readonly object[]) => void) {}
+    observe() {
+      this.report([{ contentRect: { width: 800 } }]);
+    }
+    unobserve() {}
+    disconnect() {}
+  },
+);
 
 function Scene({ isFocused, items }: { readonly isFocused: boolean; readonly items: readonly string[] }) {
   return (

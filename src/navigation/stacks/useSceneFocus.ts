@@ -11,11 +11,17 @@ export function useSceneFocus(isFocused: boolean): Required<Pick<ViewProps, 'onF
   const last = useRef<unknown>(null);
   const scene = useRef<unknown>(null);
   useEffect(() => {
-    if (!isFocused) return;
-    takeLostFocus(last.current);
     const { current } = scene;
-    if (!(current instanceof HTMLElement) || current.contains(document.activeElement)) return;
-    takeLostFocus(current.querySelector(SCREEN_TITLE));
+    if (!isFocused || !(current instanceof HTMLElement)) return undefined;
+    // Under a screen that slides away it is displayed a moment later, and can have no focus before.
+    const display = new ResizeObserver(([size]) => {
+      if (!size?.contentRect.width) return;
+      display.disconnect();
+      takeLostFocus(last.current);
+      if (!current.contains(document.activeElement)) takeLostFocus(current.querySelector(SCREEN_TITLE));
+    });
+    display.observe(current);
+    return () => display.disconnect();
   }, [isFocused]);
   return {
     onFocus: ({ target, currentTarget }) => {

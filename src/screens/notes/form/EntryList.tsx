@@ -5,6 +5,7 @@ import { Touchable } from '../../../components/buttons/Touchable';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { AddActionIcon, EditIcon } from '../../../components/icons/statusIcons';
 import { type FieldFocusEvent, useFocusHandoffCommit } from '../../../components/page/focusHandoff';
+import { useFocusAfterwards } from '../../../components/page/useFocusAfterwards';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
 import type { ParticipantEntry } from '../../../services/notes/narrative/noteFormTypes';
 import { isTypedParticipantId } from '../../../services/notes/narrative/participantIds';
@@ -30,6 +31,7 @@ export interface EntryListProps extends EntryChanges {
 export function EntryList({ entries, onToggle, copy, change }: EntryListProps) {
   const palette = usePalette();
   const { naming, add, rename, type, finish } = useEditableEntries({ change });
+  const addButton = useFocusAfterwards(naming !== null);
   const shown = entries.filter(({ id, name }) => name.trim() || id === naming?.id);
   return (
     <View>
@@ -48,6 +50,7 @@ export function EntryList({ entries, onToggle, copy, change }: EntryListProps) {
         </Fragment>
       ))}
       <Touchable
+        ref={addButton}
         accessibilityRole="button"
         accessibilityLabel={copy.addLabel}
         onPress={add}

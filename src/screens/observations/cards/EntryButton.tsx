@@ -1,5 +1,6 @@
 // A large button that records something with one press. It answers at once; nothing is waited for.
-import { StyleSheet, Text } from 'react-native';
+import type { Ref } from 'react';
+import { StyleSheet, Text, type View } from 'react-native';
 import { Touchable } from '../../../components/buttons/Touchable';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { Icon } from '../../../components/icons/Icon';
@@ -15,6 +16,7 @@ export interface EntryButtonProps {
   readonly isSecondary?: boolean;
   readonly disabled?: boolean;
   readonly onPress: () => void;
+  readonly ref?: Ref<View>;
 }
 
 const SECONDARY_ALPHA = 0.2;
@@ -25,6 +27,7 @@ export function EntryButton(props: EntryButtonProps) {
   const labelColor = isSecondary ? palette.text : '#FFFFFF';
   return (
     <Touchable
+      ref={props.ref}
       activeOpacity={0.7}
       accessibilityRole="button"
       accessibilityLabel={props.accessibilityLabel}

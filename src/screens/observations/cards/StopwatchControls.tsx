@@ -1,5 +1,6 @@
 // Starts, pauses and ends the timing of an occurrence or an observation period.
 import { usePalette } from '../../../components/hooks/usePalette';
+import { useFocusAfterwards } from '../../../components/page/useFocusAfterwards';
 import type { TargetListItem } from '../../../services/observations/TargetListItem';
 import { useTargetStopwatch } from '../stopwatch/TargetStopwatch';
 import { accentColor, EntryButton } from './EntryButton';
@@ -16,14 +17,20 @@ interface StopwatchControlsProps {
   readonly onCount?: () => void;
 }
 
+/** By then a second press of the key that stopped the time is over. */
+const START_FOCUS_MS = 300;
+
 export function StopwatchControls(props: StopwatchControlsProps) {
   const { isLive, canStart = isLive, onCount } = props;
   const { isRunning, isPaused, isPeriodOver, start, stop } = useTargetStopwatch();
   const color = accentColor(props.target, usePalette());
+  const startButton = useFocusAfterwards(isRunning || isPaused, START_FOCUS_MS);
   if (!isRunning && !isPaused) {
     return (
       <ButtonRow stopwatch={isPeriodOver ? 'over' : 'idle'}>
         <EntryButton
+          // Who was still counting as the period ended would start another one.
+          ref={isPeriodOver ? undefined : startButton}
           label="Start"
           accessibilityLabel={props.startLabel}
           color={color}

@@ -72,6 +72,8 @@ export function AbcObservationEntry() {
   return (
     <View style={[styles.screen, { backgroundColor: palette.background }]}>
       <ScreenHeader
+        // With the next observation the focus begins at its title, as on a new screen.
+        key={entry.observationId}
         flat
         title="ABC observation"
         subtitle={`${entry.behavior.shownName} · ${when}`}
