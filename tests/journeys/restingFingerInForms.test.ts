@@ -53,6 +53,30 @@ test.each([
   expect(chosen).toEqual([]);
 });
 
+test('durations are typed as a paper sheet has them', async () => {
+  const known = new Set(entries().map(({ id }) => id));
+  const added = () => entries().filter(({ id }) => !known.has(id));
+  const typeInto = async (column: string, text: string) => {
+    const list = page.getByRole('combobox', { name: column }).filter({ visible: true }).first();
+    // The page lies under the open list of the column before.
+    await hand.press(await hand.find(list));
+    for (const key of text) await page.keyboard.press(key === '>' ? 'Tab' : key, { delay: 20 });
+  };
+  await button('Target: Plays with others').click();
+  await button('Add data').click();
+  await button('Add occurrence').click();
+  await typeInto('minutes', '12');
+  await typeInto('seconds', '30>');
+  await button('Add occurrence').click();
+  await typeInto('minutes', '7>15>');
+  await button('Add occurrence').click();
+  await typeInto('seconds', '90>');
+  await button('Save').click();
+  const seconds = () => added().map((entry) => Number(entry.msemr_valuequantityvalue));
+  await expect.poll(() => seconds().sort((a, b) => a - b)).toEqual([90, 435, 750]);
+  await button('Go back').click();
+});
+
 test('a press that ends the typing in a note counts once', async () => {
   await page.getByTestId('tab-sessions').click();
   await page

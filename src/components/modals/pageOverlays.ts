@@ -22,6 +22,8 @@ if (typeof window !== 'undefined') {
   window.addEventListener('keydown', notePress, true);
   window.addEventListener('keyup', stopUnclaimedRelease, true);
   window.addEventListener('mousedown', endTyping, true);
+  window.addEventListener('mousedown', noteOpenList, true);
+  window.addEventListener('click', openNextList, true);
   window.addEventListener('beforeinput', keepUndoInModal, true);
 }
 
@@ -35,6 +37,21 @@ function notePress(event: KeyboardEvent): void {
 
 function endTyping(): void {
   typedAt = Number.NEGATIVE_INFINITY;
+}
+
+/** The select whose list was open as the latest press began beside it. */
+let openList: Element | null = null;
+
+function noteOpenList({ target }: MouseEvent): void {
+  const isBeside = target === document.documentElement;
+  openList = (isBeside && document.activeElement?.closest('select')) || null;
+}
+
+/** The press that closes a list presses nothing else (see page.css), but opens the list that it hits. */
+function openNextList({ clientX, clientY }: MouseEvent): void {
+  if (!openList) return;
+  const next = document.elementFromPoint(clientX, clientY)?.closest('select');
+  if (next && next !== openList) next.showPicker();
 }
 
 /** Whether a key that an overlay gets still belongs to what is typed into the field that had the focus before it came up. */

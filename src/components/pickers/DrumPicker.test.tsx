@@ -19,8 +19,8 @@ function open(value: number | null) {
   return screen.getByRole<HTMLSelectElement>('combobox');
 }
 
-/** Pairs of a digit and the seconds since the press before. */
-function type(list: HTMLElement, digits: readonly (readonly [digit: string, after: number])[]) {
+/** Pairs of a key and the seconds since the press before. */
+function type(list: HTMLElement, digits: readonly (readonly [key: string, after: number])[]) {
   let at = 10_000;
   for (const [key, after] of digits) {
     at += after * 1000;
@@ -58,7 +58,28 @@ it.each([
       ['5', 0.5],
       ['5', 0.5],
     ],
-    55,
+    99,
+  ],
+  [
+    'a decimal',
+    0,
+    [
+      ['1', 2],
+      ['.', 0.5],
+      ['5', 1.5],
+    ],
+    2,
+  ],
+  [
+    'a digit taken back',
+    0,
+    [
+      ['1', 2],
+      ['2', 0.5],
+      ['Backspace', 2],
+      ['5', 0.5],
+    ],
+    15,
   ],
 ] as const)('takes what is typed for one number: %s', (_what, value, digits, number) => {
   type(open(value), digits);
@@ -73,4 +94,34 @@ it('chooses what keys reach in the open list, and nothing as it opens', () => {
   expect(onChoose).not.toHaveBeenCalled();
   fireEvent.focusIn(second, { relatedTarget: first });
   expect(onChoose.mock.calls).toEqual([[1]]);
+});
+
+it('takes nothing back that was not typed just now', () => {
+  const list = open(12);
+  type(list, [['Backspace', 2]]);
+  type(list, [['3', 2]]);
+  fireEvent.blur(list);
+  type(list, [['Backspace', 2]]);
+  expect(onChoose.mock.calls).toEqual([[3]]);
+});
+
+it('goes on to the next field by the Tab key, also from the open list', () => {
+  render(
+    <>
+      <button type="button" id="before" />
+      <DrumPicker options={countOptions(3)} selectedValue={0} onValueChange={onChoose} theme={colors.light} />
+      <button type="button" disabled />
+      <button type="button" id="after" />
+    </>,
+  );
+  const list = screen.getByRole<HTMLSelectElement>('combobox');
+  for (const [shiftKey, id] of [
+    [false, 'after'],
+    [true, 'before'],
+  ] as const) {
+    fireEvent.keyDown(list.options[0] as Element, { key: 'Tab', shiftKey });
+    // As the engine does.
+    list.focus();
+    expect(document.activeElement?.id).toBe(id);
+  }
 });

@@ -1,7 +1,9 @@
 // A duration as hours, minutes and seconds side by side; each change reports the whole.
 
+import { useRef } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { spacing, type ThemePalette, typography } from '../../ground/theme/themeTokens';
+import { leadingNumber } from '../../shared/text/typedText';
 import { hmsToSeconds, splitSeconds } from '../../shared/time/durations';
 import { useEventCallback } from '../hooks/useEventCallback';
 import { countOptions } from './countOptions';
@@ -15,42 +17,69 @@ export interface DurationWheelProps {
   readonly columnLabels?: readonly [hours: string, minutes: string, seconds: string];
 }
 
-const HOUR_OPTIONS = countOptions(24);
-const MINUTE_OPTIONS = countOptions(60);
-const SECOND_OPTIONS = MINUTE_OPTIONS;
+const COLUMNS = [
+  { name: 'hours', options: countOptions(24) },
+  { name: 'minutes', options: countOptions(60) },
+  { name: 'seconds', options: countOptions(60) },
+] as const;
 const COLUMN_LABELS = ['hr', 'min', 'sec'] as const;
+const MOST_SECS = hmsToSeconds(23, 59, 59);
 
 export function DurationWheel(props: DurationWheelProps) {
-  const { valueSecs, theme, accessibilityPrefix = '', columnLabels = COLUMN_LABELS } = props;
-  const { hours, minutes, seconds } = splitSeconds(valueSecs, true);
-  // Through stable callbacks that read the parts as last shown, so that the pickers need not render again.
-  const setHours = useEventCallback((next: number) => props.onChange(hmsToSeconds(next, minutes, seconds)));
-  const setMinutes = useEventCallback((next: number) => props.onChange(hmsToSeconds(hours, next, seconds)));
-  const setSeconds = useEventCallback((next: number) => props.onChange(hmsToSeconds(hours, minutes, next)));
-  const columns = [
-    { name: 'hours', value: hours, options: HOUR_OPTIONS, onChange: setHours },
-    { name: 'minutes', value: minutes, options: MINUTE_OPTIONS, onChange: setMinutes },
-    { name: 'seconds', value: seconds, options: SECOND_OPTIONS, onChange: setSeconds },
-  ];
+  const { columnLabels = COLUMN_LABELS, theme } = props;
   return (
     <View style={styles.columns}>
-      {columns.map(({ name, value, options, onChange }, index) => (
+      {COLUMNS.map(({ name }, index) => (
         <View key={name} style={styles.column}>
           <Text style={[typography.caption1, { color: theme.textTertiaryStronger }]}>
             {columnLabels[index]}
           </Text>
-          <DrumPicker
-            options={options}
-            selectedValue={value}
-            onValueChange={onChange}
-            theme={theme}
-            width={80}
-            accessibilityLabel={accessibilityPrefix ? `${accessibilityPrefix} ${name}` : name}
-          />
+          <Column {...props} index={index as ColumnIndex} />
         </View>
       ))}
     </View>
   );
+}
+
+type ColumnIndex = 0 | 1 | 2;
+
+function Column(props: DurationWheelProps & { readonly index: ColumnIndex }) {
+  const { valueSecs, onChange, theme, accessibilityPrefix = '', index } = props;
+  const { name, options } = COLUMNS[index];
+  // Through stable callbacks that read the value as last shown, so that the picker need not render again.
+  const choose = useEventCallback((part: number) => onChange(withPart(valueSecs, index, part)));
+  /** What it was before the present number was typed. */
+  const before = useRef(valueSecs);
+  const type = useEventCallback((text: string, isNew: boolean) => {
+    if (isNew) before.current = valueSecs;
+    onChange(withTyped(before.current, index, text));
+  });
+  return (
+    <DrumPicker
+      options={options}
+      selectedValue={splitSeconds(valueSecs, true)[name]}
+      onValueChange={choose}
+      onTyped={type}
+      theme={theme}
+      width={80}
+      accessibilityLabel={accessibilityPrefix ? `${accessibilityPrefix} ${name}` : name}
+    />
+  );
+}
+
+function withPart(seconds: number, index: ColumnIndex, part: number): number {
+  const parts = { ...splitSeconds(seconds, true), [COLUMNS[index].name]: part };
+  return hmsToSeconds(parts.hours, parts.minutes, parts.seconds);
+}
+
+/** What isn't in the column's list is the whole duration: 90 seconds, 1.5 minutes, or 1:30. */
+function withTyped(seconds: number, index: ColumnIndex, text: string): number {
+  const isPart = /^\d*$/.test(text) && Number(text) < COLUMNS[index].options.length;
+  if (isPart) return withPart(seconds, index, Number(text));
+  const parts = text.split(':');
+  const firstIndex = Math.min(index, COLUMNS.length - parts.length);
+  const total = parts.reduce((sum, part) => sum * 60 + (leadingNumber(part) ?? 0), 0);
+  return Math.min(MOST_SECS, Math.round(total * 60 ** (COLUMNS.length - firstIndex - parts.length)));
 }
 
 const styles = StyleSheet.create({
