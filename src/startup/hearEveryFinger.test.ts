@@ -16,7 +16,7 @@ beforeAll(() => {
 
 beforeEach(() => {
   document.body.innerHTML =
-    '<button id="yes"><i>Yes</i></button><button id="off" disabled><i>No</i></button><input id="field"><i id="lock"></i><p data-records="page"><textarea></textarea><button id="count"><i></i></button></p>';
+    '<button id="yes"><i>Yes</i></button><button id="off" disabled><i>No</i></button><input id="field"><i id="lock"></i><p data-records="page"><textarea></textarea><button id="count"><i></i></button></p><p data-records="row"><b id="row" tabindex="-1"><i></i></b></p><select id="list"><option>7</option><option>8</option></select>';
   under = null;
   onPress.mockClear();
 });
@@ -115,4 +115,21 @@ it('gives the comment back the focus that the engine takes with a long press, be
   send('contextmenu', 1_000, { on: '#count i' });
   send('touchend', 1_900, { on: '#count i' });
   expect(document.activeElement).toBe(comment);
+});
+
+it('opens a list of numbers and takes its entry, and opens a target beside its name', async () => {
+  const list = document.querySelector('select');
+  const showPicker = vi.fn();
+  Object.assign(list ?? {}, { showPicker });
+  pressLong(1_900, '#list');
+  expect(showPicker).toHaveBeenCalledOnce();
+  under = null;
+  const onChoose = vi.fn();
+  list?.addEventListener('change', onChoose);
+  pressLong(1_900, 'option:last-child');
+  expect([list?.value, onChoose.mock.calls.length]).toEqual(['8', 1]);
+  under = null;
+  pressLong(1_900, '#row i');
+  await Promise.resolve();
+  expect(onPress.mock.calls.map(([what]) => what)).toEqual(['row']);
 });

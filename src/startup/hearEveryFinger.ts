@@ -6,6 +6,9 @@
 import { isSamePlace } from '../components/page/restingHand';
 import { CONTROL, RECORDING } from './takePressesAsMeant';
 
+/** A target's row opens it, also beside its name. */
+const PRESSED = `${CONTROL}, select, option, [data-records="row"] [tabindex]`;
+
 const HOLDING_MS = 2_000;
 const TOGETHER_MS = 200;
 /** More is a scroll, for the engine too. */
@@ -65,10 +68,17 @@ export function hearEveryFinger(): void {
   listen('click', forget);
 }
 
-function click({ finger, focused }: Press, at: number): void {
-  const { target, clientX, clientY } = finger;
-  const button = document.elementFromPoint(clientX, clientY)?.closest<HTMLElement>(CONTROL);
-  if (!button?.contains(target as Node)) return;
+function click(press: Press, at: number): void {
+  const { target, clientX, clientY } = press.finger;
+  const pressed = document.elementFromPoint(clientX, clientY)?.closest<HTMLElement>(PRESSED);
+  if (!pressed?.contains(target as Node)) return;
+  if (pressed instanceof HTMLSelectElement) pressed.showPicker();
+  else if (pressed instanceof HTMLOptionElement) choose(pressed);
+  else clickButton(pressed, press, at);
+}
+
+function clickButton(button: HTMLElement, { finger, focused }: Press, at: number): void {
+  const { clientX, clientY } = finger;
   const createEvent = (type: string, init: MouseEventInit) => {
     const options = { detail: 1, clientX, clientY, bubbles: true, cancelable: true, ...init };
     return Object.defineProperty(new MouseEvent(type, options), 'timeStamp', { value: at });
@@ -82,6 +92,17 @@ function click({ finger, focused }: Press, at: number): void {
   queueMicrotask(() => {
     if (!button.matches(':disabled')) button.dispatchEvent(createEvent('click', {}));
   });
+}
+
+/** For an entry the engine takes no click but its own. */
+function choose(entry: HTMLOptionElement): void {
+  const list = entry.closest('select');
+  if (!list) return;
+  list.value = entry.value;
+  list.dispatchEvent(new Event('change', { bubbles: true }));
+  // Nothing else closes its list.
+  list.replaceWith(list);
+  list.focus();
 }
 
 function listen<Type extends keyof DocumentEventMap>(
