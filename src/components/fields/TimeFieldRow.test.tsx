@@ -7,7 +7,7 @@ import { TimeFieldRow } from './TimeFieldRow';
 
 afterEach(cleanup);
 
-test('what is typed first replaces the committed time, and goes on after a lock', async () => {
+function renderStartTime() {
   setWindowWidth(1280);
   render(
     <TimeFieldRow
@@ -23,6 +23,11 @@ test('what is typed first replaces the committed time, and goes on after a lock'
     await new Promise((resolve) => setTimeout(resolve));
     return input.value.slice(input.selectionStart ?? 0, input.selectionEnd ?? 0);
   };
+  return { input, selected };
+}
+
+test('what is typed first replaces the committed time, and goes on after a lock', async () => {
+  const { input, selected } = renderStartTime();
   act(() => input.focus());
   expect(await selected()).toBe('1:15 PM');
   fireEvent.change(input, { target: { value: '9:3' } });
@@ -32,3 +37,14 @@ test('what is typed first replaces the committed time, and goes on after a lock'
   expect(document.activeElement).toBe(input);
   expect(await selected()).toBe('');
 });
+
+test.each(['6', '1:15 PM'])(
+  '"%s", typed at once, is not selected for the next letter to replace',
+  async (text) => {
+    const { input, selected } = renderStartTime();
+    act(() => input.focus());
+    input.setRangeText(text, 0, input.value.length, 'end');
+    fireEvent.input(input);
+    expect(await selected()).toBe('');
+  },
+);

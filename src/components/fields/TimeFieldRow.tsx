@@ -12,6 +12,7 @@ import { Icon } from '../icons/Icon';
 import { useFocusHandoffCommit } from '../page/focusHandoff';
 import { useIsDesktop, useIsLargeFontScale } from '../page/layoutHooks';
 import { setAriaDescription } from '../page/setAriaDescription';
+import { selectTextOnFocus } from './selectTextOnFocus';
 
 export interface TimeFieldRowProps {
   readonly label: string;
@@ -72,7 +73,7 @@ function TypedTimeRow(props: TimeRowProps) {
           onSubmitEditing={commit}
           onBlur={onBlur}
           // What is typed replaces the time; one that was half typed before a lock goes on.
-          selectTextOnFocus={draft === null}
+          onFocus={draft === null ? selectTextOnFocus : undefined}
           editable={enabled}
           placeholder={enabled ? 'h:mm AM' : NO_TIME}
           placeholderTextColor={palette.textTertiaryStronger}

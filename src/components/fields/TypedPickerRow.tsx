@@ -11,6 +11,7 @@ import { Icon } from '../icons/Icon';
 import { claimFocusHandoff, type FieldFocusEvent, isPendingHandoffField } from '../page/focusHandoff';
 import { fieldRowStyles } from './fieldRowStyles';
 import { FRAMES_FIELD } from './SearchField';
+import { selectTextOnFocus } from './selectTextOnFocus';
 
 export interface TypedPickerRowProps {
   readonly label: string;
@@ -82,10 +83,12 @@ function useTypedEntry({ displayValue, typedValue, typedRange, onTypedValue }: T
     commit,
     focused,
     clampNote,
-    selectsOnFocus: !handedOff,
-    onFocus: () => {
+    onFocus: (event: FieldFocusEvent) => {
       setFocused(true);
-      if (!handedOff) setClampNote(null);
+      if (!handedOff) {
+        setClampNote(null);
+        selectTextOnFocus(event);
+      }
       setHandedOff(false);
     },
     onBlur: (event: FieldFocusEvent) => {
@@ -141,7 +144,6 @@ function ValueBox(props: TypedPickerRowProps & { readonly entry: TypedEntry }) {
         onSubmitEditing={entry.commit}
         onFocus={entry.onFocus}
         onBlur={entry.onBlur}
-        selectTextOnFocus={entry.selectsOnFocus}
         keyboardType="number-pad"
         returnKeyType="done"
         accessibilityLabel={`${label}, editable value`}

@@ -57,6 +57,8 @@ export function WebDateTimeInput(props: WebDateTimeInputProps) {
   };
   return (
     <input
+      // biome-ignore lint/a11y/noAutofocus: only dialogs show it, and a time may be typed while one still fades in
+      autoFocus
       type={INPUT_TYPES[mode]}
       value={isHalfTyped ? '' : formatWebInputValue(working, mode)}
       min={minimum && formatWebInputValue(minimum, mode)}

@@ -2,6 +2,7 @@
 import { startOfDay } from 'date-fns';
 import { useCallback } from 'react';
 import { type StyleProp, StyleSheet, TextInput, type TextStyle } from 'react-native';
+import { selectTextOnFocus } from '../../../components/fields/selectTextOnFocus';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { useTypedDraft } from '../../../components/hooks/useTypedDraft';
 import { useFocusHandoffCommit } from '../../../components/page/focusHandoff';
@@ -50,7 +51,7 @@ export function DateTextInput(props: DateTextInputProps) {
       onSubmitEditing={commit}
       onBlur={useFocusHandoffCommit(commit)}
       // What is typed replaces the date; one that was half typed before a lock goes on.
-      selectTextOnFocus={draft === null}
+      onFocus={draft === null ? selectTextOnFocus : undefined}
       editable={enabled}
       aria-disabled={!enabled}
       placeholder={enabled ? placeholder : '—'}
