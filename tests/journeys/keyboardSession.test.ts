@@ -1,10 +1,14 @@
 // A whole session by keyboard alone. After every change of the screen the next step must be near: the most presses of Tab
 // that each may take are part of what is tested.
+import { setTimeout as sleep } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
 import { startJourney } from '../support/window/journey';
+import { openRoute } from '../support/window/openRoute';
+import { recordedSince } from '../support/window/recordingScreens';
+import { sampleRoutes } from '../support/window/sampleRoutes';
 
-const { openAs } = await startJourney({ flags: 'all' });
+const { server, openAs } = await startJourney({ flags: 'all' });
 let page: Page;
 
 beforeAll(async () => {
@@ -36,7 +40,8 @@ const status = (text: string) => page.getByLabel(`Status: ${text}`).waitFor();
 const expectFocus = (name: string) => expect.poll(focused).toMatch(new RegExp(`^${name}`));
 
 /** Not the one that would be running now: ending that early asks a question of its own. */
-const session = `Session for Mia Stone, ${new Date().getHours() === 13 ? 3 : 1}:00 PM`;
+const hour = new Date().getHours() === 13 ? 3 : 1;
+const session = `Session for Mia Stone, ${hour}:00 PM`;
 
 test('a session is started, recorded on two targets, commented on and ended', async () => {
   await page.keyboard.press('Control+2');
@@ -55,6 +60,19 @@ test('a session is started, recorded on two targets, commented on and ended', as
   await press('Record incorrect trial', 6);
   await moveTo('Target comment', 6);
   await page.keyboard.type('Needed a break');
+
+  await press('Open Plays with others', 25, 'Shift+Tab');
+  await moveTo('Start timer', 6);
+  const start = Date.now();
+  for (let occurrence = 0; occurrence < 3; occurrence += 1) {
+    await page.keyboard.press('Enter');
+    await sleep(1_200);
+    await page.keyboard.press('Tab');
+    await page.keyboard.press('Enter');
+    await expectFocus('Start timer');
+  }
+  const recorded = () => recordedSince(server, server.ids[`session-today-${hour + 12}00`], start);
+  await expect.poll(recorded).toEqual(Array(3).fill('Plays with others: entry'));
 
   // The list stays at its end, where the last target was chosen; back from the session it shows the one that is open.
   await press('Open Throwing things', 25, 'Shift+Tab');
@@ -79,3 +97,21 @@ const isChosenTargetInSight = () =>
     const { top, bottom } = list.getBoundingClientRect();
     return row !== undefined && row.top >= top && row.bottom <= bottom;
   });
+
+test('the care plan goes on where it was left', async () => {
+  page = await openAs('Sam Reyes');
+  const { StudentsTab: routes } = sampleRoutes(server);
+  await openRoute(page, 'StudentsTab', 'TargetConfiguration', routes.TargetConfiguration);
+  await press('Percent correct, ', 40);
+  await press('Back', 10);
+  await expectFocus('Percent correct, ');
+
+  await openRoute(page, 'StudentsTab', 'Targets', routes.Targets);
+  await moveTo('Add custom target', 20);
+  for (const name of ['Claps', 'Waves']) {
+    await page.keyboard.press('Enter');
+    await page.keyboard.type(name);
+    await page.keyboard.press('Enter');
+    await expectFocus('Add custom target');
+  }
+});

@@ -1,9 +1,10 @@
 // @vitest-environment jsdom
 import { cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { useState } from 'react';
-import { TextInput } from 'react-native';
+import { TextInput, View } from 'react-native';
 import { afterEach, expect, test } from 'vitest';
 import { Touchable } from '../buttons/Touchable';
+import { followKeyboardUse } from '../page/lostFocus';
 import { AppModal } from './AppModal';
 
 afterEach(cleanup);
@@ -30,6 +31,26 @@ function Form() {
   );
 }
 
+/** Each is removed in its own dialog. */
+function Rules() {
+  const [rules, setRules] = useState(['First rule', 'Second rule']);
+  const [open, setOpen] = useState<string | null>(null);
+  const remove = () => {
+    setRules(rules.filter((rule) => rule !== open));
+    setOpen(null);
+  };
+  return (
+    <View aria-modal>
+      {rules.map((rule) => (
+        <View key={rule}>{button(rule, () => setOpen(rule))}</View>
+      ))}
+      <AppModal visible={open !== null} animationType="fade">
+        {button('Remove rule', remove)}
+      </AppModal>
+    </View>
+  );
+}
+
 const press = (name: string) => {
   const control = screen.getByRole('button', { name });
   control.focus();
@@ -49,6 +70,16 @@ test('the focus returns to where it was before the first of several dialogs', ()
   }
   expect(screen.queryByRole('dialog')).toBeNull();
   expect(document.activeElement?.ariaLabel).toBe('Date');
+});
+
+test('the focus goes on behind a control that went with its dialog', () => {
+  followKeyboardUse();
+  render(<Rules />);
+  fireEvent.keyDown(document.body, { key: 'Enter' });
+  press('First rule');
+  press('Remove rule');
+  endAnimations();
+  expect(document.activeElement?.ariaLabel).toBe('Second rule');
 });
 
 test('undoing in a dialog goes on in none of the fields under it', () => {
