@@ -1,7 +1,9 @@
 // Scheduling from the calendar: a drive, and a series of sessions that the server makes.
+import { setTimeout as sleep } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
 import { expectAccessible } from '../support/practiceUser';
+import { Hand } from '../support/window/hand';
 import { startJourney } from '../support/window/journey';
 
 const { server, openAs } = await startJourney({ flags: 'all' });
@@ -34,6 +36,22 @@ async function fillIn(learner: string, service: RegExp, start: string, duration:
   await page.keyboard.type(`${start}\n`);
   await press(`Set duration to ${duration}`);
 }
+
+test('"Save", pressed on as nothing seems to happen, starts no session', async () => {
+  await page.getByTestId('session-card').filter({ hasText: '3:00 PM' }).filter({ hasText: 'Mia' }).click();
+  await press('Edit session');
+  await press('Set duration to 45m');
+  const hand = Hand.withMouse(page);
+  const save = await hand.find(page.getByRole('button', { name: 'Save', exact: true }));
+  for (let count = 0; count < 3; count += 1) {
+    await hand.press(save);
+    await sleep(250);
+  }
+  await page.getByRole('button', { name: 'Start Session', exact: true }).waitFor();
+  await sleep(1_000);
+  expect(await page.getByLabel('Status: Scheduled').isVisible()).toBe(true);
+  await press('Go back');
+});
 
 test('a drive needs its end, and reaches the server with it', async () => {
   await fillIn('Leo Park', /^Select service Drive Time/, '9pm', '45m');
