@@ -66,6 +66,8 @@ test('a right-click corrects a misspelled word, and takes it back', async () => 
       ([atX, atY]) => document.elementFromPoint(atX, atY)?.parentElement === document.documentElement,
       [x + 20, y + 18] as const,
     );
+    // Of fingers that rest on a trackpad.
+    await page.mouse.wheel(0, 2);
     await page.mouse.click(x + 20, y + 18);
   };
   await pickFirst(15, 10);

@@ -29,6 +29,8 @@ async function fillIn(learner: string, service: RegExp, start: string, duration:
   await press('Go to today');
   await press(learner);
   await press(service);
+  // The locations come up where the service was: a hand that rests there means none of them yet.
+  await page.mouse.move(0, 0);
   await press(/^North Clinic/);
   await page.getByLabel('Time', { exact: true }).pressSequentially('0115p\n');
   await expect.poll(() => startTime.inputValue()).toBe('1:15 PM');

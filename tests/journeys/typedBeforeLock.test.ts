@@ -25,6 +25,8 @@ async function fillInSession(page: Page) {
   await press(page, 'Go to today');
   await press(page, 'Mia Stone');
   await press(page, /^Select service Direct Treatment/);
+  // The locations come up where the service was: a hand that rests there means none of them yet.
+  await page.mouse.move(0, 0);
   await press(page, /^North Clinic/);
   await page.getByRole('dialog', { name: 'Select time' }).getByRole('button', { name: 'Cancel' }).click();
   await page.getByLabel('Start time input').fill('9pm');
