@@ -101,7 +101,7 @@ const styles = StyleSheet.create({
     paddingHorizontal: spacing.sm,
     borderRadius: 8,
   },
-  range: { width: 168 },
+  range: { width: 180 },
   bold: { fontWeight: '700' },
   bar: { flex: 1 },
   hours: { minWidth: 44, textAlign: 'right', fontWeight: '600', fontVariant: ['tabular-nums'] },
