@@ -73,6 +73,7 @@ export function PickerFrame<Item>(props: PickerFrameProps<Item>) {
           <PickerMessage icon="search" title="No matches" body="Try a different search." />
         ) : null}
         {shown.length > 0 ? (
+          // It may come up where somebody still presses the list before it.
           <View dataSet={RECORDING_PAGE} style={styles.fill}>
             <FlatList
               windowSize={LONG_LIST_WINDOW}
