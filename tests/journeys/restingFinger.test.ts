@@ -53,6 +53,8 @@ beforeAll(async () => {
     kvt_lifecyclestatus: 'Active',
   });
   devices.push(...(await Promise.all(DEVICES.map(openSession))));
+  // At once: a device that has heard of another session in progress asks about it first.
+  await Promise.all(devices.map(startSession));
 });
 afterAll(async () => {
   await Promise.all(apps.map((app) => app.close()));
@@ -80,11 +82,15 @@ async function openSession(
   await signInWithPin(app, 'Ada Moss');
   await page.getByTestId('tab-sessions').click();
   await page.getByTestId('session-card').filter({ hasText: time }).filter({ hasText: 'Mia' }).click();
+  await page.getByRole('button', { name: 'Start Session' }).waitFor();
+  return { name, hand, sessionId: ids[session] ?? '' };
+}
+
+async function startSession({ hand: { page } }: Device): Promise<void> {
   await page.getByRole('button', { name: 'Start Session' }).click();
   // A target may have come up there.
   await page.mouse.move(0, 0);
   await targetList(page).waitFor();
-  return { name, hand, sessionId: ids[session] ?? '' };
 }
 
 /** At this part of the window's height, as far as the list can be scrolled. */
