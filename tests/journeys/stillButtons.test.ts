@@ -3,6 +3,7 @@ import type { Locator, Page } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
 import { settled } from '../support/practiceUser';
 import { startJourney } from '../support/window/journey';
+import { openRoute } from '../support/window/openRoute';
 
 const { server, openAs } = await startJourney();
 let page: Page;
@@ -74,9 +75,11 @@ test('the rows of the list stand still from the moment in which it comes back', 
   expect(await isBack).toBe(top);
 });
 
-test('"Add Count" stays under the hand that adds what was missed', async () => {
-  await page.getByTestId('tab-sessions').click();
-  await page.getByTestId('session-card').filter({ hasText: '9:30 AM' }).first().click();
+test.each([
+  ['session-ready', 7],
+  ['session-incomplete', 0],
+])('"Add Count" stays under the hand, and below what it added: %s', async (session, known) => {
+  await openRoute(page, 'SessionsTab', 'SessionDetails', { encounterAssignmentId: server.ids[session] });
   await page.getByRole('tab', { name: 'Observations' }).last().click();
   await button('Greets others').click();
   await button('Edit observations').click();
@@ -87,9 +90,15 @@ test('"Add Count" stays under the hand that adds what was missed', async () => {
     width: 0,
     height: 0,
   };
-  for (let count = 0; count < 12; count += 1) await page.mouse.click(x + width / 2, y + height / 2);
+  for (let count = known + 1; count <= known + 12; count += 1) {
+    await page.mouse.click(x + width / 2, y + height / 2);
+    const added = await topOf(entryArea().getByText(`Count ${count}`, { exact: true }));
+    expect(added).toBeGreaterThan(await topOf(entryArea()));
+  }
   await button('Save edits').click();
-  await entryArea().getByText('19', { exact: true }).waitFor();
+  await entryArea()
+    .getByText(`${known + 12}`, { exact: true })
+    .waitFor();
 });
 
 async function topOf(element: Locator): Promise<number> {

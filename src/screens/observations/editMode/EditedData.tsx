@@ -163,7 +163,8 @@ function Hint({ text }: { readonly text: string }) {
 
 const styles = StyleSheet.create({
   list: { gap: spacing.smd },
-  items: { gap: 1, borderRadius: 14, overflow: 'hidden' },
+  // Room for the row that is added last, above the button that stays where it is.
+  items: { gap: 1, borderRadius: 14, overflow: 'hidden', minHeight: 52, justifyContent: 'flex-end' },
   hint: {
     flexDirection: 'row',
     alignItems: 'center',
