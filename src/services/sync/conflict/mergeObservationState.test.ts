@@ -65,15 +65,21 @@ describe.each(PUSH_PATHS)('a data point on two devices, through the %s', (path) 
     },
   );
 
-  it('keeps an exclusion whose request never arrived when a pull brings another change', async () => {
+  it.each([
+    ['an exclusion', null, EXCLUSION],
+    ["a reader's mark", 'Calm', { kvtemr_valuetext: 'Calm\n[seen-by:ana]' }],
+    ['the mark for the session note', 'Calm', { kvtemr_valuetext: '[include-in-narrative]\nCalm' }],
+  ])('keeps %s whose request never arrived when a pull brings another change', async (_, text, change) => {
     const table = 'msemr_observation';
     const id = await dataPointId();
-    await window.databaseService.updateRecord(table, id, EXCLUSION);
+    window.changeElsewhere(table, id, { kvtemr_valuetext: text });
+    await window.pull();
+    await window.databaseService.updateRecord(table, id, change);
     server.control.addRule({ match: { table, op: 'upsert' }, times: 1, do: { drop: 'before' } });
     await window.push();
     window.changeElsewhere(table, id, { msemr_comment: 'Tired' });
     await window.pull();
-    expect(await window.local(table, id)).toMatchObject({ ...EXCLUSION, msemr_comment: 'Tired' });
+    expect(await window.local(table, id)).toMatchObject({ ...change, msemr_comment: 'Tired' });
   });
 
   it('keeps an exclusion of another and one that is saved while another change meets it', async () => {

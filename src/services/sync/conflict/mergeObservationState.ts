@@ -42,9 +42,11 @@ export function mergeObservationState(
   );
   const origin = own ?? (base && holdsText(base) ? base : null);
   const before = origin ? textOf(origin) : unseen;
-  // An exclusion that was sent with the same note may not have arrived.
+  // What was sent with the same note, such as an exclusion or a reader's mark, may not have arrived.
   const isUnchanged = ours === before && !own;
-  const text = isUnchanged ? theirs : theirs === before ? ours : mergeNoteTexts(theirs, ours, before);
+  const isKnown =
+    theirs === before || [base, ...sent].some((row) => row && holdsText(row) && textOf(row) === theirs);
+  const text = isUnchanged ? theirs : isKnown ? ours : mergeNoteTexts(theirs, ours, before);
 
   const newest = parseExclusionEvents(text).events.at(-1);
   const statuses = [server, local].map((row) => fieldValue(row, STATUS_COLUMN) as SqlRow[string]);
