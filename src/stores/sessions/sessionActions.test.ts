@@ -238,11 +238,14 @@ describe('the place where a verified visit starts', () => {
 
   describe('that is found late', () => {
     let find: (position: DevicePosition) => void = () => {};
+    const searchLong = () => {
+      const found = new Promise<DevicePosition>((resolve) => (find = resolve));
+      vi.spyOn(deviceLocationService, 'getCurrentPosition').mockReturnValue(found);
+    };
     beforeEach(async () => {
       vi.spyOn(evvSessions, 'isEvvSession').mockResolvedValue(true);
       vi.spyOn(deviceLocationService, 'requestPermission').mockResolvedValue(true);
-      const found = new Promise<DevicePosition>((resolve) => (find = resolve));
-      vi.spyOn(deviceLocationService, 'getCurrentPosition').mockReturnValue(found);
+      searchLong();
       setClock(20);
       await store().startSession(sessionId());
     });
@@ -265,6 +268,7 @@ describe('the place where a verified visit starts', () => {
     it('is waited for by a submit, which is refused when the times are others by then', async () => {
       const submit = vi.spyOn(SubmitEncounterService, 'submit').mockResolvedValue();
       await foundAndWritten();
+      searchLong();
       setClock(75);
       await store().endSession(sessionId());
       const submitted = store().submitSession(sessionId(), true);
