@@ -2,6 +2,7 @@
 import type { Locator, Page } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
 import { settled } from '../support/practiceUser';
+import { Hand } from '../support/window/hand';
 import { startJourney } from '../support/window/journey';
 import { openRoute } from '../support/window/openRoute';
 
@@ -83,15 +84,10 @@ test.each([
   await page.getByRole('tab', { name: 'Observations' }).last().click();
   await button('Greets others').click();
   await button('Edit observations').click();
-  await button('Add Count').hover();
-  const { x, y, width, height } = (await button('Add Count').boundingBox()) ?? {
-    x: 0,
-    y: 0,
-    width: 0,
-    height: 0,
-  };
+  const hand = Hand.withMouse(page);
+  const place = await hand.find(button('Add Count'));
   for (let count = known + 1; count <= known + 12; count += 1) {
-    await page.mouse.click(x + width / 2, y + height / 2);
+    await hand.press(place);
     const added = await topOf(entryArea().getByText(`Count ${count}`, { exact: true }));
     expect(added).toBeGreaterThan(await topOf(entryArea()));
   }
