@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import { coverPage } from '../navigation/root/covers';
 import { takePressesAsMeant } from './takePressesAsMeant';
 
 const onPress = vi.fn();
@@ -32,7 +33,8 @@ beforeEach(() => {
       <textarea id="comment"></textarea></p>
     <p data-records="page" id="opened"><button id="other-page">Other</button></p>
     <div data-step="1"><i id="step"></i></div>
-    <textarea id="field"></textarea>`;
+    <div role="checkbox" id="behind-words"><i data-check-mark></i><i id="words"></i></div>
+    <textarea id="field"></textarea><i id="paper"></i>`;
   document.body.onclick = ({ target }) => onPress((target as Element).id);
 });
 
@@ -47,14 +49,21 @@ interface Hand {
   readonly handledLate?: number;
 }
 
+const atPresent = (event: Event, secondsAgo = 0) =>
+  Object.defineProperty(event, 'timeStamp', { value: performance.now() - secondsAgo * 1000 });
+
+function movesFocus(id: string, after: number): boolean {
+  vi.advanceTimersByTime(after * 1000);
+  const options = { detail: 1, bubbles: true, cancelable: true };
+  return element(id).dispatchEvent(atPresent(new MouseEvent('mousedown', options)));
+}
+
 /** Gives what was pressed by it. */
 function press(id: string, { detail = 1, x = 100, after = 1, handledLate = 0 }: Hand = {}): string[] {
   vi.advanceTimersByTime(after * 1000);
   const options = { detail, clientX: x, clientY: 100, bubbles: true, cancelable: true };
   for (const type of ['mousedown', 'click']) {
-    const event = new MouseEvent(type, options);
-    Object.defineProperty(event, 'timeStamp', { value: performance.now() - handledLate * 1000 });
-    element(id).dispatchEvent(event);
+    element(id).dispatchEvent(atPresent(new MouseEvent(type, options), handledLate));
   }
   under = element(id);
   const presses = onPress.mock.calls.flat();
@@ -230,7 +239,27 @@ it.each([
   ['comment', 'end', false],
 ])('keeps the focus in the %s as "%s" is pressed: %s', (field, button, stays) => {
   element(field).focus();
-  const options = { detail: 1, bubbles: true, cancelable: true };
-  // What would move the focus doesn't happen.
-  expect(element(button).dispatchEvent(new MouseEvent('mousedown', options))).toBe(!stays);
+  expect(movesFocus(button, 1)).toBe(!stays);
+});
+
+it.each([
+  ['beside everything', 'paper', 0.1, []],
+  ['beside everything', 'paper', 1, ['paper']],
+  ['on a button', 'end', 0.1, ['end']],
+  ['on the words of a row', 'words', 0.1, ['words']],
+  ['behind the words of a row', 'behind-words', 0.1, []],
+  ['behind the words of a row', 'behind-words', 1, ['behind-words']],
+])('lets who comes back type on: a press %s ("%s") after %d s in front hits %j', (_where, id, after, hit) => {
+  element('field').focus();
+  window.dispatchEvent(atPresent(new FocusEvent('focus')));
+  expect(movesFocus(id, after)).toBe(hit.length > 0);
+  expect(press(id, { after: 0 })).toEqual(hit);
+});
+
+it('lets the PIN be typed on after a press beside it', () => {
+  element('field').focus();
+  const uncover = coverPage(document.createElement('div'), 'lock');
+  expect([movesFocus('paper', 1), movesFocus('start', 1)]).toEqual([false, true]);
+  uncover();
+  expect(movesFocus('paper', 1)).toBe(true);
 });

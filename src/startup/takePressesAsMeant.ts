@@ -8,11 +8,14 @@
 //   longest for what starts or decides something.
 // - A stopwatch that has ended by itself isn't started by somebody who went on counting, or was about to stop it.
 // - A press counts also when it ends the typing in a field, and the page moves under it for that.
+// - The press that brings the window to the front means nothing else, unless it hits a control: it ends no typing, or half a
+//   text would be saved, and ticks nothing where the page looks like empty paper. Under the lock the PIN keeps the focus.
 // - Who records in the middle of a comment types on: the focus stays, or each space would press the button again.
 //
 // What nobody can have seen yet, the page's own animations tell (see page.css). The keyboard presses what has the focus.
 
 import { isSamePlace, PAUSE_MS } from '../components/page/restingHand';
+import { isPageCovered } from '../navigation/root/covers';
 
 /** What comes and goes as a whole: a screen, a dialog, a row, a list's entry, the buttons of a stopwatch or of a step. */
 const LAYER = '[data-scene], [aria-modal="true"], [data-records], [data-stopwatch], [data-step], option';
@@ -26,6 +29,9 @@ const SEEN_FIRST = '[data-seen-first]';
 const STOPWATCH = '[data-stopwatch]';
 export const CONTROL =
   'button, [role="button"], [role="checkbox"], [role="radio"], [role="switch"], [role="tab"]';
+const FIELD_OR_LINK = 'input, textarea, select, a, [role="link"]';
+/** A row that can be ticked, where neither its mark nor its words are. */
+const EMPTY_PAPER = ':has(> [data-check-mark])';
 
 /** Within it the next trial comes: what lies under a target's button in the list isn't meant yet. */
 const TRIAL_PAUSE_MS = 60_000;
@@ -64,6 +70,9 @@ export function takePressesAsMeant(): void {
   let count = 0;
   /** Since the latest press. */
   let scrolledPx = 0;
+  let inFrontSince = Number.NEGATIVE_INFINITY;
+  /** The press that is going on. */
+  let isForNothing = false;
 
   const isStray = (press: Press, detail: number): boolean => {
     if (isUnseen(press.stopwatch)) return true;
@@ -77,13 +86,19 @@ export function takePressesAsMeant(): void {
   listen('mousedown', (event) => {
     const press = readPress(event);
     const isTyping = document.activeElement?.matches('input, textarea') ?? false;
+    const element = event.target instanceof Element ? event.target : null;
     endsTyping = isTyping && press.control ? press : null;
+    const isBeside = isTyping && !press.control && !element?.closest(FIELD_OR_LINK);
+    const comesBack = press.at - inFrontSince < DOUBLE_CLICK_MS;
+    isForNothing = comesBack ? isBeside || !!element?.matches(EMPTY_PAPER) : isBeside && isPageCovered();
     const typesOn = press.recording && press.control && document.activeElement?.matches('textarea');
     // A double click would also select the text of the whole page.
-    if (typesOn || (event.detail === 2 && isStray(press, event.detail))) event.preventDefault();
+    if (isForNothing || typesOn || (event.detail === 2 && isStray(press, event.detail)))
+      event.preventDefault();
   });
   listen('click', (event) => {
     if (event.detail === 0) return;
+    if (isForNothing) return drop(event);
     scrolledPx = 0;
     const press = readPress(event);
     const missed = endsTyping?.control;
@@ -105,6 +120,9 @@ export function takePressesAsMeant(): void {
     } else {
       series = press;
     }
+  });
+  window.addEventListener('focus', ({ timeStamp }) => {
+    inFrontSince = timeStamp;
   });
   listen('pointerdown', ({ pointerId }) => {
     latestPointer = pointerId;

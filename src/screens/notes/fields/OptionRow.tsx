@@ -43,7 +43,10 @@ export function CheckMark({ checked }: { readonly checked: boolean }) {
     ? { borderColor: palette.primaryFillStrong, backgroundColor: palette.primaryFillStrong }
     : { borderColor: palette.textTertiary };
   return (
-    <View style={[styles.mark, { width: size, height: size, borderRadius: size / 2 }, colors]}>
+    <View
+      dataSet={{ checkMark: 'true' }}
+      style={[styles.mark, { width: size, height: size, borderRadius: size / 2 }, colors]}
+    >
       {checked ? <CheckIcon size={size * 0.7} color="#FFFFFF" /> : null}
     </View>
   );
@@ -53,5 +56,5 @@ const styles = StyleSheet.create({
   row: { flexDirection: 'row', alignItems: 'center', gap: spacing.smd, minHeight: 48, paddingVertical: 8 },
   desktopRow: { minHeight: 38, paddingVertical: 4 },
   mark: { alignItems: 'center', justifyContent: 'center', borderWidth: 1.5 },
-  label: { ...typography.subhead, flex: 1 },
+  label: { ...typography.subhead, flexShrink: 1 },
 });

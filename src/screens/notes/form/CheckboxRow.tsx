@@ -52,5 +52,5 @@ const styles = StyleSheet.create({
     minHeight: 44,
     paddingVertical: 6,
   },
-  texts: { flex: 1, minWidth: 0 },
+  texts: { flexShrink: 1, minWidth: 0 },
 });
