@@ -111,15 +111,28 @@ describe('while the session runs', () => {
     });
   });
 
-  it('tells those who can not see it what a press has recorded or taken back', async () => {
-    const spoken = () => document.querySelector('[role="status"][aria-live]')?.textContent;
-    await open('mia-trials');
-    const heard = ['Record correct trial', 'Record incorrect trial', 'Undo Last Trial'].map((name) => {
-      fireEvent.click(button(name));
-      return spoken();
-    });
-    expect(heard).toEqual(['Recorded: Trial 1, Yes', 'Recorded: Trial 2, No', 'Undone: Trial 2, No']);
-  });
+  it.each([
+    [
+      'mia-trials',
+      ['Record correct trial', 'Record incorrect trial', 'Undo Last Trial'],
+      ['Recorded: Trial 1, Yes', 'Recorded: Trial 2, No', 'Undone: Trial 2, No'],
+    ],
+    ['mia-steps', ['Step 1 Yes', 'Step 2 No', 'Step 3 Yes'], ['', '', 'Recorded: Trial 1']],
+    ['mia-rate', ['Start observation period', 'Add count', 'Add count'], ['', 'Count 1', 'Count 2']],
+  ])(
+    'tells those who can not see it what a press has recorded or taken back: %s',
+    async (target, presses, heard) => {
+      const speech = () => document.querySelector('[role="status"][aria-live]');
+      await open(target);
+      const spoken: string[] = [];
+      for (const name of presses) {
+        speech()?.replaceChildren();
+        await press(name);
+        spoken.push(speech()?.textContent ?? '');
+      }
+      expect(spoken).toEqual(heard);
+    },
+  );
 
   it('goes from trial to trial of a task analysis', async () => {
     await open('mia-steps');

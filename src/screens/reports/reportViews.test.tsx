@@ -40,6 +40,7 @@ it('reports what was done, folds sections away, and opens targets and goals', as
   expect(screen.getByLabelText(/^Total Sessions: [1-9]/)).toBeTruthy();
   expect(screen.getByLabelText(/^Targets Addressed: [1-9]/)).toBeTruthy();
   expect(screen.getByText(/^Mastered on: /)).toBeTruthy();
+  expect(screen.getByRole('img', { name: /^Mastered on: / })).toBeTruthy();
   expect(screen.queryByText(/may be missing/)).toBeNull();
 
   fireEvent.click(await button('Targets in progress section, expanded'));

@@ -13,6 +13,7 @@ import type { Session } from '../../services/sessions/list/Session';
 import { syncService } from '../../services/sync/syncService';
 import { useSyncStore } from '../../stores/useSyncStore';
 import { AgendaWeekStrip } from './agenda/AgendaWeekStrip';
+import { SessionBlock } from './agenda/SessionBlock';
 import { TimeGridPanel } from './agenda/TimeGridPanel';
 import { useDragToCreate } from './agenda/useDragToCreate';
 import { CalendarNotices } from './calendar/CalendarNotices';
@@ -46,6 +47,19 @@ test.each<[string, Partial<Session>]>([
   const session = listedSession({ startDate: local(9), endDate: local(10), ...fields });
   render(<SessionCard session={session} onPress={() => {}} />);
   expect(screen.getByRole('button').getAttribute('aria-label')).toBe(label);
+});
+
+it('a canceled session does not sound like one that takes place', () => {
+  const session = listedSession({ status: 'canceled' });
+  const placed = { session, startMin: 540, endMin: 600, colIndex: 0, totalCols: 1 };
+  render(
+    <>
+      <SessionCard session={session} onPress={() => {}} />
+      <SessionBlock {...{ placed, columnWidth: 300, compact: false }} nameMode="patient" onPress={() => {}} />
+    </>,
+  );
+  const described = screen.getAllByRole('button').map((button) => button.getAttribute('aria-description'));
+  expect(described).toEqual(['Canceled', 'Canceled']);
 });
 
 it('a period stays loaded while it is read anew, until its sessions are taken away', () => {

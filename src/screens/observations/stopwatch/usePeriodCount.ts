@@ -1,6 +1,7 @@
 // The events counted in the running observation period. They stand on the device beside the stopwatch that times them.
 import { useRef, useState } from 'react';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
+import { announceForAccessibility } from '../../../components/page/announceForAccessibility';
 import { useStopwatchEntry } from './useStopwatchEntry';
 
 export interface PeriodCount {
@@ -40,7 +41,10 @@ export function usePeriodCount(key: string | null): PeriodCount {
   return {
     count,
     isComplete,
-    add: useEventCallback(() => change(current.current + 1)),
+    add: useEventCallback(() => {
+      change(current.current + 1);
+      announceForAccessibility(`Count ${current.current}`);
+    }),
     clear: useEventCallback(() => {
       setIsComplete(true);
       show(0);

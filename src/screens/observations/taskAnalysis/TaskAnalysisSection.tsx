@@ -3,6 +3,7 @@ import { StyleSheet, Text, View } from 'react-native';
 import { SmallButton } from '../../../components/buttons/SmallButton';
 import { useEventCallback } from '../../../components/hooks/useEventCallback';
 import { usePalette } from '../../../components/hooks/usePalette';
+import { announceForAccessibility } from '../../../components/page/announceForAccessibility';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
 import { countStepResults } from '../../../services/observations/scores';
 import type { CollectionPromptLevel, TargetListItem } from '../../../services/observations/TargetListItem';
@@ -131,6 +132,8 @@ function useStepHandlers(target: TargetListItem, onAnswer: () => void) {
   const answer = (trialId: string, stepNumber: number, value: boolean | 'na', levelId?: string | null) => {
     onAnswer();
     useDataCollectionStore.getState().collectTaskAnalysisStep(target.id, trialId, stepNumber, value, levelId);
+    const trial = useDataCollectionStore.getState().currentTrials.find(({ id }) => id === trialId);
+    if (trial?.status === 'completed') announceForAccessibility(`Recorded: Trial ${trial.trialNumber}`);
   };
   return {
     onStepYes: useEventCallback((trialId: string, stepNumber: number) =>

@@ -38,7 +38,8 @@ const TILE_ALPHA = 0.12;
 export const ActivityReportTargetRow = memo((props: ActivityReportTargetRowProps) => {
   const { target, displayGraphs, onViewTarget } = props;
   const label = withUnreadCommentLabel(target.targetName, props.hasUnreadComment);
-  const line = <TargetLine {...props} />;
+  const summary = targetSummary(target, target.status, props.providerInViewName);
+  const line = <TargetLine {...props} summary={summary} />;
   return (
     <View>
       {onViewTarget ? (
@@ -56,16 +57,19 @@ export const ActivityReportTargetRow = memo((props: ActivityReportTargetRowProps
           {line}
         </View>
       )}
+      {/* Of a labelled button nothing else can be heard. */}
+      {onViewTarget && summary ? (
+        <View role="img" accessibilityLabel={summary} style={styles.spoken} />
+      ) : null}
       {displayGraphs && target.graphObservationCount > 0 ? <TargetChart {...props} /> : null}
     </View>
   );
 });
 
-function TargetLine(props: ActivityReportTargetRowProps) {
-  const { target, providerInViewName, hasUnreadComment, isLast } = props;
+function TargetLine(props: ActivityReportTargetRowProps & { readonly summary: string | null }) {
+  const { target, summary, hasUnreadComment, isLast } = props;
   const palette = usePalette();
   const { Icon, color } = goalStatusDisplay(target.status);
-  const summary = targetSummary(target, target.status, providerInViewName);
   return (
     <View style={styles.line}>
       <View style={[styles.tile, { backgroundColor: withAlpha(color, TILE_ALPHA) }]}>
@@ -156,5 +160,6 @@ const styles = StyleSheet.create({
   },
   summary: { ...typography.caption2, fontSize: 10 },
   badge: { marginTop: 2 },
+  spoken: { position: 'absolute', width: 1, height: 1 },
   loading: { height: 60, alignItems: 'center', justifyContent: 'center' },
 });

@@ -4,6 +4,7 @@ import { StyleSheet, Text, View } from 'react-native';
 import { Touchable } from '../../../components/buttons/Touchable';
 import {
   getSessionStatusColor,
+  getSessionStatusLabel,
   getSessionStatusOpacity,
   readableStatusColor,
 } from '../../../components/icons/sessionStatusDisplay';
@@ -59,6 +60,7 @@ export const SessionBlock = memo(function SessionBlock(props: SessionBlockProps)
           ? `Session with provider ${session.providerName ?? ''}, ${time}`
           : `Session with ${session.patientName}, ${time}`
       }
+      accessibilityHint={getSessionStatusLabel(session.status)}
       onPress={() => onPress(session)}
       style={[styles.block, sidesOf(placed, columnWidth), { top: startMin, height, borderLeftColor: color }]}
     >

@@ -5,6 +5,7 @@ import { Spinner } from '../../../components/display/Spinner';
 import { Icon } from '../../../components/icons/Icon';
 import {
   getSessionStatusColor,
+  getSessionStatusLabel,
   getSessionStatusOpacity,
 } from '../../../components/icons/sessionStatusDisplay';
 import { SessionStatusIcon } from '../../../components/icons/statusIcons';
@@ -48,6 +49,7 @@ export function SessionCard({
       testID="session-card"
       accessibilityRole="button"
       accessibilityLabel={card.label}
+      accessibilityHint={getSessionStatusLabel(status)}
       onPress={onPress}
       style={[styles.card, { backgroundColor: theme.surface }, style]}
     >

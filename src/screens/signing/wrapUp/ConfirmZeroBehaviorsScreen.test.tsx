@@ -95,6 +95,7 @@ it('records what happened, confirms what did not, and ends the session', async (
   await press('Confirm');
   await screen.findByText(/"initialTab":"general"/);
   await waitFor(() => expect(screen.queryByText('Behavior Scores')).toBeNull());
+  expect(screen.getByText('Session ended')).toBeTruthy();
   await settle();
   expect(await entries(COUNT)).toHaveLength(3);
   expect(await entries(DURATION)).toMatchObject([{ msemr_valuequantityvalue: 90 }]);

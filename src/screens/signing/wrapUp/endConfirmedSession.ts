@@ -1,5 +1,6 @@
 // Ends a session whose behaviours are all accounted for, and starts the one that follows it.
 
+import { announceForAccessibility } from '../../../components/page/announceForAccessibility';
 import { databaseService } from '../../../database/databaseService';
 import { logger } from '../../../ground/logger/logger';
 import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
@@ -30,6 +31,7 @@ export async function endConfirmedSession(
   if (startSessionAfter && endingId === startSessionAfter) return;
   if (endingId) {
     const isConfirmed = endingId === encounterAssignmentId;
+    announceForAccessibility('Session ended');
     await useSessionsStore.getState().endSession(endingId, {
       onEndGpsCaptureFailed: onLocationFailure(endingId),
       ...(isConfirmed && { keepScheduledEnd, earlyEndAtIso }),

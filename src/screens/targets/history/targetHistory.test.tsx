@@ -128,6 +128,7 @@ it('takes discrete trials by hand, one press each', async () => {
   await press('Add a trial with Yes');
   await press('Add a trial with No');
   await press('Add a trial with Yes');
+  expect(document.querySelector('[role="status"][aria-live]')?.textContent).toBe('Trial 3');
   await press('Save');
   await isStored();
   const [newest] = (await loadTargetHistoryItems(targetId())).filter(({ sessionId }) => sessionId === null);

@@ -1,6 +1,7 @@
 // Leads the clinician through the end of a session: nothing may still be running or half done, an early end is asked about,
 // and behaviours without data are confirmed on a screen of their own, which then ends the session.
 
+import { announceForAccessibility } from '../../../../components/page/announceForAccessibility';
 import { logger } from '../../../../ground/logger/logger';
 import { ask } from '../../../../ground/platform/ask';
 import type { Session } from '../../../../services/sessions/list/Session';
@@ -118,6 +119,7 @@ export class SessionEndFlow {
     const onEndGpsCaptureFailed = endLocationFailure(sessionId);
     void useSessionsStore.getState().endSession(sessionId, { ...params, onEndGpsCaptureFailed });
     useDataCollectionStore.getState().setSessionStatus('incomplete');
+    announceForAccessibility('Session ended');
   }
 
   private runningStopwatches(): ShownStopwatch[] {

@@ -1,25 +1,40 @@
 // @vitest-environment jsdom
 import { renderHook } from '@testing-library/react';
-import { expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { setUpCollectionSession } from '../../../../../tests/support/collectionSession';
 import { runWithAdmissionClosed } from '../../../../ground/platform/commandGate';
 import { SessionStopwatches } from '../stopwatches/SessionStopwatches';
 import { useQuickEntry } from './useQuickEntry';
 
 const session = setUpCollectionSession();
+const spoken = () => document.querySelector('[role="status"][aria-live]')?.textContent;
+const renderCallbacks = () =>
+  renderHook(() => useQuickEntry(session.sessionId(), new SessionStopwatches(session.sessionId()), () => {}))
+    .result.current.callbacks;
+
+afterEach(() => vi.useRealTimers());
 
 test('those who can not see a row hear what it has recorded, and nothing when the entry was refused', async () => {
-  const spoken = () => document.querySelector('[role="status"][aria-live]')?.textContent;
-  const { result } = renderHook(() =>
-    useQuickEntry(session.sessionId(), new SessionStopwatches(session.sessionId()), () => {}),
-  );
-  const { callbacks } = result.current;
+  const callbacks = renderCallbacks();
   const { id } = session.row('mia-trials');
   callbacks.onInlineDttYes?.(id);
   expect(spoken()).toBe('Names colors, Trial 1, Yes');
-  callbacks.onInlineCount?.(session.row('mia-count').id);
+  callbacks.onInlineCount?.(session.row('mia-throwing-frequency').id);
   const counted = spoken();
-  expect(counted).toMatch(/ 1$/);
+  expect(counted).toBe('Throwing things, Reduce Frequency, Occurrence 1');
   await runWithAdmissionClosed(async () => callbacks.onInlineDttNo?.(id));
   expect(spoken()).toBe(counted);
+});
+
+test('they hear each count of an observation period, and what its end has recorded', () => {
+  vi.useFakeTimers({ toFake: ['Date', 'performance'] });
+  const callbacks = renderCallbacks();
+  const { id } = session.row('mia-rate');
+  callbacks.onRateOpStart?.(id);
+  callbacks.onRateOpCount?.(id);
+  callbacks.onRateOpCount?.(id);
+  expect(spoken()).toBe('Count 2');
+  vi.setSystemTime(Date.now() + 5_000);
+  callbacks.onRateOpStop?.(id);
+  expect(spoken()).toBe('Asks questions, Occurrence 1');
 });

@@ -3,6 +3,7 @@ import { useMemo, useState } from 'react';
 import { useEventCallback } from '../../../../components/hooks/useEventCallback';
 import { announceForAccessibility } from '../../../../components/page/announceForAccessibility';
 import type { TargetListItem } from '../../../../services/observations/TargetListItem';
+import { objectiveName } from '../../../../services/observations/targetRules';
 import { measureOf } from '../../../../shared/measures/MEASURES';
 import { useDataCollectionStore } from '../../../../stores/observations/useDataCollectionStore';
 import { itemNoun } from '../../../observations/cards/measureWords';
@@ -83,12 +84,15 @@ export function useQuickEntry(
       }),
       onDurationPause: (id) => stopwatches.pause(id),
       onDurationResume: (id) => stopwatches.resume(id),
-      onDurationStop: withTarget((target) => stopwatches.stopDuration(target)),
+      onDurationStop: recordAloud(withTarget((target) => stopwatches.stopDuration(target))),
       onRateOpStart: withTarget((target) => stopwatches.startPeriod(target)),
-      onRateOpCount: (id) => stopwatches.count(id),
+      onRateOpCount: (id) => {
+        stopwatches.count(id);
+        announceForAccessibility(`Count ${stopwatches.countOf(id)}`);
+      },
       onRateOpPause: (id) => stopwatches.pause(id),
       onRateOpResume: (id) => stopwatches.resume(id),
-      onRateOpStop: withTarget((target) => stopwatches.stopPeriod(target)),
+      onRateOpStop: recordAloud(withTarget((target) => stopwatches.stopPeriod(target))),
     };
   }, [sessionId, stopwatches, open, isStarted]);
   return { startedIds, callbacks };
@@ -98,5 +102,6 @@ export function useQuickEntry(
 function collectedText(target: TargetListItem): string {
   const { name, totalTrials, lastResponse } = target;
   const isAnswered = measureOf(target).entry === 'trial';
-  return [name, `${itemNoun(target)} ${totalTrials}`, isAnswered && lastResponse].filter(Boolean).join(', ');
+  const item = `${itemNoun(target)} ${totalTrials}`;
+  return [name, objectiveName(target), item, isAnswered && lastResponse].filter(Boolean).join(', ');
 }

@@ -3,6 +3,7 @@ import type { ReactNode } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { SmallButton } from '../../../../components/buttons/SmallButton';
 import { usePalette } from '../../../../components/hooks/usePalette';
+import { announceForAccessibility } from '../../../../components/page/announceForAccessibility';
 import { DurationWheel } from '../../../../components/pickers/DurationWheel';
 import { PromptLevelSelect } from '../../../../components/pickers/PromptLevelSelect';
 import { spacing, typography } from '../../../../ground/theme/themeTokens';
@@ -11,6 +12,7 @@ import type { DataPointValues } from '../../../../services/observations/manualEn
 import type { ObservationComponent } from '../../../../services/observations/scores';
 import type { TargetListItem } from '../../../../services/observations/TargetListItem';
 import { FormSection } from '../../../behaviors/configuration/FormSection';
+import { itemNoun } from '../../../observations/cards/measureWords';
 import { OptionChipRow } from '../../../observations/inputs/OptionChipRow';
 import { RemoveCircleButton } from '../../../observations/RemoveCircleButton';
 import { newEntry } from './newEntry';
@@ -112,12 +114,14 @@ function useEntries({ target, values, onChange }: ValuesEditorProps) {
   const { entries } = values;
   return {
     /** A percentage that was typed before gives way to trials. */
-    add: (part: EntryPart) =>
+    add: (part: EntryPart) => {
       onChange({
         ...values,
         total: null,
         entries: [...entries, { ...newEntry(target, entries.length), ...part }],
-      }),
+      });
+      announceForAccessibility(`${itemNoun(target)} ${entries.length + 1}`);
+    },
     change: (id: string, part: EntryPart) =>
       onChange({
         ...values,

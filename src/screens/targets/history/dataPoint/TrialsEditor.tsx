@@ -1,6 +1,7 @@
 // The trials of a task analysis while they are entered by hand, the newest first.
 import { View } from 'react-native';
 import { SmallButton } from '../../../../components/buttons/SmallButton';
+import { announceForAccessibility } from '../../../../components/page/announceForAccessibility';
 import { generateId } from '../../../../ground/ids/ids';
 import { spacing } from '../../../../ground/theme/themeTokens';
 import { type TaStepResult, taTrialStatusFromSteps } from '../../../../services/observations/scores';
@@ -29,7 +30,13 @@ export function TrialsEditor({ target, trials, onChange }: TrialsEditorProps) {
   return (
     <View style={{ gap: spacing.smd, padding: spacing.md }}>
       <MethodLine target={target} />
-      <SmallButton label="Add trial" onPress={() => onChange([...trials, newTrial(target, trials.length)])} />
+      <SmallButton
+        label="Add trial"
+        onPress={() => {
+          onChange([...trials, newTrial(target, trials.length)]);
+          announceForAccessibility(`Trial ${trials.length + 1}`);
+        }}
+      />
       {trials.toReversed().map((trial) => (
         <TaskAnalysisTrialCard
           key={trial.id}
