@@ -60,6 +60,8 @@ test('a session is started, recorded on two targets, commented on and ended', as
   await press('Record incorrect trial', 6);
   await moveTo('Target comment', 6);
   await page.keyboard.type('Needed a break');
+  await page.keyboard.press('Tab');
+  await expectFocus('Collapse navigation');
 
   await press('Open Plays with others', 25, 'Shift+Tab');
   await moveTo('Start timer', 6);
@@ -98,6 +100,13 @@ const isChosenTargetInSight = () =>
     return row !== undefined && row.top >= top && row.bottom <= bottom;
   });
 
+test('the sessions of the agenda are near, behind its days', async () => {
+  await page.keyboard.press('Control+2');
+  await moveTo('agenda view', 40);
+  await page.keyboard.press('Enter');
+  await moveTo('Session with Mia Stone', 20);
+});
+
 test('the care plan goes on where it was left', async () => {
   page = await openAs('Sam Reyes');
   const { StudentsTab: routes } = sampleRoutes(server);
@@ -114,4 +123,17 @@ test('the care plan goes on where it was left', async () => {
     await page.keyboard.press('Enter');
     await expectFocus('Add custom target');
   }
+});
+
+test('what comes up has the focus: a domain, a behavior, and the text that is signed', async () => {
+  const { HomeTab, StudentsTab } = sampleRoutes(server);
+  await openRoute(page, 'StudentsTab', 'CarePlanItemSelection', StudentsTab.CarePlanItemSelection);
+  await press('Select: Communication', 40);
+  await expectFocus('Communication');
+  await openRoute(page, 'StudentsTab', 'StudentDetails', StudentsTab.StudentDetails);
+  await press('Behavior: Throwing things', 40);
+  await expectFocus('Mia Stone');
+  await openRoute(page, 'HomeTab', 'SupervisorSignatureReview', HomeTab.SupervisorSignatureReview);
+  await press('Co-sign Note', 40);
+  await expectFocus('Zoe Hart.*By clicking Submit');
 });

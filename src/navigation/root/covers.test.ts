@@ -1,8 +1,10 @@
 // @vitest-environment jsdom
 import { fireEvent, render } from '@testing-library/react';
 import { createElement } from 'react';
+import { Text } from 'react-native';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { MenuView } from '../../components/modals/webMenu';
+import { followKeyboardUse } from '../../components/page/lostFocus';
 import { coverPage, isPageCovered } from './covers';
 
 const add = (zIndex = '') => {
@@ -49,7 +51,9 @@ test('no shortcut of the covered page answers', () => {
 
 test('a menu of the covered page closes', () => {
   const actions = [{ id: 'remove', title: 'Remove' }];
-  const { getByText, queryByText } = render(createElement(MenuView, { actions }, 'More'));
+  const { getByText, queryByText } = render(
+    createElement(MenuView, { actions }, createElement(Text, null, 'More')),
+  );
   fireEvent.click(getByText('More'));
   expect(queryByText('Remove')).not.toBeNull();
   const uncover = coverPage(document.createElement('div'), 'lock');
@@ -71,4 +75,28 @@ test('Escape closes no dialog under a cover', () => {
   uncover();
   press();
   expect(closeDialog).toHaveBeenCalledOnce();
+});
+
+test.each([
+  ['works by keyboard', 'Tab', true],
+  // The next space would press the button again.
+  ['pressed a button by mouse and went to another program by Alt+Tab', 'Alt', false],
+])('the focus is back after the cover for whoever %s (%s): %s', (_case, key, isBack) => {
+  vi.useFakeTimers();
+  followKeyboardUse();
+  const button = document.createElement('button');
+  document.body.append(button);
+  fireEvent.pointerDown(button);
+  button.focus();
+  fireEvent.keyDown(button, { key });
+  const uncover = coverPage(document.createElement('div'), 'lock');
+  // As a browser does to what is out of reach.
+  button.blur();
+  uncover();
+  // Behind the PIN, which is taken without it.
+  fireEvent.keyDown(document.body, { key: 'Enter' });
+  expect(document.activeElement).toBe(document.body);
+  vi.runAllTimers();
+  expect(document.activeElement === button).toBe(isBack);
+  vi.useRealTimers();
 });

@@ -1,6 +1,7 @@
 // Covers lie over everything in the window, open dialogs included, and take all of it out of reach: no focus, no clicks,
 // no reading by assistive technology. Alerts and what is only spoken stay above them.
 import { closePopupMenu } from '../../components/modals/webMenu';
+import { keepFocus } from '../../components/page/lostFocus';
 
 /** Dialogs stand at 9999, alerts at 99999. */
 const COVER_LEVELS = { dataGate: 90_000, lock: 95_000 } as const;
@@ -15,6 +16,7 @@ export function coverPage(cover: HTMLElement, name: CoverName): () => void {
   // No shortcut of the page under it hears what is typed here.
   cover.addEventListener('keydown', (event) => event.stopPropagation());
   closePopupMenu();
+  const giveBackFocus = keepFocus();
   document.body.append(cover);
   covers.add(cover);
   settle();
@@ -22,6 +24,7 @@ export function coverPage(cover: HTMLElement, name: CoverName): () => void {
     covers.delete(cover);
     cover.remove();
     settle();
+    giveBackFocus();
   };
 }
 

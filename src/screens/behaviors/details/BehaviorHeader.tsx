@@ -3,6 +3,7 @@ import type { ReactNode } from 'react';
 import { StatusBar, StyleSheet, Text, View } from 'react-native';
 import { LinearGradient } from '../../../components/display/LinearGradient';
 import { usePalette } from '../../../components/hooks/usePalette';
+import { useTitleFocus } from '../../../components/page/useTitleFocus';
 import { useTopInset } from '../../../components/page/windowControlsInset';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
 import { useAppColorScheme } from '../../../stores/useAppearanceStore';
@@ -33,6 +34,7 @@ export function BehaviorHeader({ title, subtitle, left, right }: BehaviorHeaderP
       <View style={styles.side}>{left}</View>
       <View style={styles.titles}>
         <Text
+          {...useTitleFocus()}
           selectable
           accessibilityRole="header"
           numberOfLines={1}

@@ -39,7 +39,8 @@ export function CarePlanItemSelectionScreen() {
   const spinner = <Spinner size="large" color={palette.primary} style={styles.fill} />;
   return (
     <View style={[styles.fill, { backgroundColor: palette.background }]}>
-      <ScreenHeader flat title={title} onBack={goBack} />
+      {/* Each level begins at its title, as a screen does. */}
+      <ScreenHeader key={title} flat title={title} onBack={goBack} />
       {isLoading ? (
         spinner
       ) : (

@@ -21,6 +21,8 @@ export function SendTargetCommentButton({ canSend, busy, onPress }: SendTargetCo
       accessibilityState={{ busy, disabled: !canSend }}
       disabled={!canSend}
       testID="target-comment-send"
+      // Leaving the field saves as well, which would disable the button under the focus.
+      tabIndex={-1}
       onPress={onPress}
       style={styles.button}
     >

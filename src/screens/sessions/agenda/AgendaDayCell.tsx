@@ -6,7 +6,7 @@ import { useToday } from '../../../components/hooks/useToday';
 import { HEADER_MAX_FONT_SCALE } from '../../../ground/theme/layoutConstants';
 import { lightTheme, typography } from '../../../ground/theme/themeTokens';
 import { formatDateKey } from '../../../shared/time/calendarDates';
-import { dayOfNumber } from './stripDays';
+import { DAYS_BEFORE_CENTER, dayOfNumber } from './stripDays';
 
 export interface AgendaDayCellProps {
   /** The day's number. */
@@ -32,6 +32,8 @@ export const AgendaDayCell = memo(function AgendaDayCell(props: AgendaDayCellPro
       accessibilityRole="button"
       accessibilityLabel={format(date, 'EEEE, MMMM d')}
       accessibilityState={{ selected: isSelected }}
+      // One out of sight would scroll the strip, which draws the next ones then: there would be no way past them.
+      tabIndex={distance > DAYS_BEFORE_CENTER ? -1 : 0}
       onPress={() => onPress(date)}
       style={[styles.cell, { left, width, opacity: OPACITIES[distance] ?? OPACITIES.at(-1) }]}
     >

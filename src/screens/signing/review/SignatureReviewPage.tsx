@@ -6,6 +6,7 @@ import { DesktopPageToolbar } from '../../../components/headers/DesktopPageToolb
 import { ScreenHeader } from '../../../components/headers/ScreenHeader';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { useIsDesktop } from '../../../components/page/layoutHooks';
+import { useFocusAfterwards } from '../../../components/page/useFocusAfterwards';
 import { DESKTOP_CONTENT_MAX_WIDTH } from '../../../ground/theme/layoutConstants';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
 import { refusedSignatureMessage } from '../../../services/signing/signatureRefusals';
@@ -39,6 +40,7 @@ export function SignatureReviewPage(props: SignatureReviewPageProps) {
   const palette = usePalette();
   const isDesktop = useIsDesktop();
   const { paddingBottom, onFooterHeight } = useFooterPadding();
+  const content = useFocusAfterwards<ScrollView>(props.step === 'review');
   return (
     <View testID={`${testID}-review`} style={[styles.page, { backgroundColor: palette.background }]}>
       {isDesktop ? (
@@ -48,6 +50,7 @@ export function SignatureReviewPage(props: SignatureReviewPageProps) {
       )}
       <ScrollView
         key={props.step}
+        ref={content}
         tabIndex={0}
         testID={`${testID}-review-scroll`}
         scrollEnabled={!props.isDrawing}
