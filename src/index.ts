@@ -7,6 +7,7 @@ import { followKeyboardUse } from './components/page/lostFocus';
 import { keepFocusRingInSight } from './ground/theme/focusRing';
 import { startPhaseProgressionTriggers } from './services/targets/phaseProgressionTriggers';
 import { startRestoringPhases } from './services/targets/phases/startRestoringPhases';
+import { cleanPastedText } from './startup/cleanPastedText';
 import { connectHost } from './startup/connectHost';
 import { connectParts } from './startup/connectParts';
 import { hearEveryFinger } from './startup/hearEveryFinger';
@@ -30,6 +31,7 @@ keepFocusRingInSight();
 followKeyboardUse();
 takePressesAsMeant();
 hearEveryFinger();
+cleanPastedText();
 connectHost();
 
 AppRegistry.registerComponent(APP_KEY, () => App);

@@ -1,13 +1,16 @@
 // @vitest-environment jsdom
-import { act, fireEvent, render, screen } from '@testing-library/react';
-import { expect, test, vi } from 'vitest';
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import type { TextInputProps } from 'react-native';
+import { afterEach, expect, test, vi } from 'vitest';
 import { CaretFollowingScrollView } from './CaretFollowingScrollView';
 import { CaretTrackedTextInput } from './CaretTrackedTextInput';
 
-test('back from another program the area stays where it was scrolled to, until something is typed', async () => {
+afterEach(cleanup);
+
+function renderNotes(props?: TextInputProps) {
   render(
     <CaretFollowingScrollView testID="area">
-      <CaretTrackedTextInput aria-label="Notes" />
+      <CaretTrackedTextInput {...props} aria-label="Notes" />
     </CaretFollowingScrollView>,
   );
   const area = screen.getByTestId('area');
@@ -19,11 +22,22 @@ test('back from another program the area stays where it was scrolled to, until s
     await new Promise(requestAnimationFrame);
     return area.scrollTop;
   };
+  const type = (value: string) => scrolledAfter(() => void fireEvent.change(field, { target: { value } }));
+  return { field, scrolledAfter, type };
+}
+
+test('back from another program the area stays where it was scrolled to, until something is typed', async () => {
+  const { field, scrolledAfter, type } = renderNotes();
   expect(await scrolledAfter(() => field.focus())).toBeGreaterThan(500);
   fireEvent.blur(field);
   expect(await scrolledAfter(() => void fireEvent.focus(field))).toBe(0);
   expect(await scrolledAfter(() => void fireEvent.keyUp(field, { key: 'Alt' }))).toBe(0);
-  expect(await scrolledAfter(() => void fireEvent.change(field, { target: { value: 'a' } }))).toBeGreaterThan(
-    500,
-  );
+  expect(await type('a')).toBeGreaterThan(500);
+});
+
+test('the end of a full text has room for its counter', async () => {
+  const { field, scrolledAfter, type } = renderNotes({ multiline: true, maxLength: 3 });
+  const usual = await scrolledAfter(() => field.focus());
+  expect(await type('ab')).toBe(usual);
+  expect(await type('abc')).toBeGreaterThan(usual + 20);
 });

@@ -25,6 +25,8 @@ interface TrackedInput {
 }
 
 const EDGE_MARGIN = 8;
+/** Under the end of a full text: its counter says that no more is taken. */
+const COUNTER_ROOM = 48;
 
 export function CaretFollowingScrollView({
   ancestorAvoidsKeyboard = false,
@@ -131,7 +133,9 @@ function revealCaret(scrollNode: unknown, { node, lineHeight }: TrackedInput, co
   if (!(scrollNode instanceof HTMLElement) || !(node instanceof HTMLElement)) return;
   const area = scrollNode.getBoundingClientRect();
   const caret = caretBounds(node, lineHeight);
-  const below = caret.bottom + EDGE_MARGIN + coveredHeight - area.bottom;
+  const isFull = node instanceof HTMLTextAreaElement && node.selectionEnd === node.maxLength;
+  const room = isFull ? COUNTER_ROOM : EDGE_MARGIN;
+  const below = caret.bottom + room + coveredHeight - area.bottom;
   const above = area.top + EDGE_MARGIN - caret.top;
   if (below > 0) scrollNode.scrollTop += below;
   else if (above > 0) scrollNode.scrollTop -= above;

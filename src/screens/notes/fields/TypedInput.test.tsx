@@ -17,6 +17,8 @@ test.each([
   ['1,5', '1.5'],
   ['1,234', '1234'],
   ['1,5,2', '1,5,2'],
+  ['5-', '5'],
+  ['2-3', '2-3'],
 ])('"%s" is %s once the field is left', (typed, answer) => {
   render(<Answer />);
   const input = screen.getByLabelText<HTMLInputElement>('Hours');

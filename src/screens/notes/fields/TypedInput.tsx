@@ -43,8 +43,8 @@ function NumberInput({ name, text, onChange }: TypedInputProps) {
   const [isFocused, setIsFocused] = useState(false);
   const leave = () => {
     setIsFocused(false);
-    // A comma that sets off no thousands sets off decimals.
-    const number = text.trim().replace(',', '.');
+    // A comma that sets off no thousands sets off decimals, and a hyphen at the end sets off nothing.
+    const number = text.trim().replace(',', '.').replace(/-$/, '');
     if (number !== text && isNumberText(number)) onChange?.(number);
   };
   const isInvalid = !isFocused && text !== '' && !isNumberText(text.trim());

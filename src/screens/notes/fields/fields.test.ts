@@ -6,23 +6,29 @@ import { cleanNumberEntry } from './typedAnswers';
 
 const field: typeof noteField = (id, more) => noteField(id, { isRequired: true, ...more });
 
-it('names the required fields that are unanswered', () => {
+it('names the required fields that are unanswered, and those whose number is none', () => {
   const sections = [
     section('Goals', [field('Progress', { type: 'numeric' }), field('Other', { isRequired: false })]),
+    section('Visits', [
+      field('Planned', { type: 'numeric', isRequired: false }),
+      field('Kept', { type: 'numeric', isRequired: false }),
+    ]),
     section('Plan', [field('Next steps')], { hideFieldLabelWhenSingleField: true }),
     section('Data', [field('Scores', { type: 'sessionData' }), field('Level', { type: 'dropdown' })]),
     section('People', [field('Who')], { controls: ['participants'] }),
   ];
-  const missing = missingRequiredFields(sections, { Progress: '-' });
+  const missing = missingRequiredFields(sections, { Progress: '-', Kept: '4/5' });
   expect(requiredFieldsMessage(missing, 'saving')).toBe(
-    'Please complete the following required fields before saving the session note:\n• Goals — Progress\n• Plan',
+    'Please complete the following required fields before saving the session note:\n• Goals — Progress\n• Visits — Kept\n• Plan',
   );
 });
 
 it.each([
   ['1.2.3', '1.23'],
   ['-a5', '-5'],
-  ['5-', '5'],
+  ['5-', '5-'],
+  ['1.5-2', '1.5-2'],
+  ['2–3', '2–3'],
   ['.', '.'],
   ['1,5', '1,5'],
   ['1,234.5', '1234.5'],

@@ -8,7 +8,7 @@ import {
   sectionEntries,
   sectionFields,
 } from '../../../services/notes/fields/noteFields';
-import type { NoteResponses } from '../../../services/notes/fields/noteResponses';
+import { type NoteResponses, responseText } from '../../../services/notes/fields/noteResponses';
 import type {
   ConfiguredField,
   ConfiguredSection,
@@ -57,10 +57,15 @@ export function missingRequiredFields(
     .filter(({ section }) => isPlainSection(section))
     .flatMap(({ section, fields, singleField }) =>
       fields
-        .filter((field) => isEffectivelyRequired(field) && !isFieldAnswered(field, responses))
+        .filter((field) => isEffectivelyRequired(field) || isTypedNumber(field, responses))
+        .filter((field) => !isFieldAnswered(field, responses))
         .map(({ label }) => (singleField ? section.title : fieldName(section, label))),
     );
 }
+
+/** One that is no number would be left out of the note without a word. */
+const isTypedNumber = ({ id, type }: ConfiguredField, responses: NoteResponses): boolean =>
+  type === 'numeric' && responseText(responses[id]) !== '';
 
 export const fieldName = ({ title }: ConfiguredSection, label: string): string =>
   label ? `${title} — ${label}` : title;

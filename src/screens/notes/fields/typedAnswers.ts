@@ -22,11 +22,11 @@ export function detailTexts(
 }
 
 /**
- * Keeps of a typed text what can belong to a number: "-a5" is "-5", "1.2.3" is "1.23". The signs of "1,5", "4/5" and "1:30"
- * stay, and the field asks for a number: without them it would hold another one.
+ * Keeps of a typed text what can belong to a number: "-a5" is "-5", "1.2.3" is "1.23". The signs of "1,5", "4/5", "1:30"
+ * and "2-3" stay, and the field asks for a number: without them it would hold another one.
  */
 export function cleanNumberEntry(typed: string): string {
-  const sign = typed.startsWith('-') ? '-' : '';
-  const [whole = '', ...decimals] = withoutThousandsCommas(typed.replace(/[^\d.,/:]/g, '')).split('.');
-  return sign + whole + (decimals.length > 0 ? `.${decimals.join('')}` : '');
+  const kept = typed.replace(/[^\d.,/:–-]|(?<!^|\d.*)-/g, '');
+  const [whole = '', ...decimals] = withoutThousandsCommas(kept).split('.');
+  return whole + (decimals.length > 0 ? `.${decimals.join('')}` : '');
 }

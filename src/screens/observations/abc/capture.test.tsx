@@ -150,6 +150,7 @@ describe('choosing the behavior', () => {
     await type('What it looked like', 'Stood on the second shelf');
     for (const next of ['Save & record another', 'Save & record another', 'Save & back to session']) {
       await choose('Demand', 'Redirected');
+      expect(screen.getAllByRole('heading', { name: 'ABC observation' })).toHaveLength(1);
       await press(next);
       await waitFor(() => expect(screen.queryByRole('radio', { checked: true })).toBeNull());
     }

@@ -73,7 +73,7 @@ export function AbcObservationEntry() {
     <View style={[styles.screen, { backgroundColor: palette.background }]}>
       <ScreenHeader
         // With the next observation the focus begins at its title, as on a new screen.
-        key={entry.observationId}
+        key={`header ${entry.observationId}`}
         flat
         title="ABC observation"
         subtitle={`${entry.behavior.shownName} · ${when}`}
