@@ -57,7 +57,7 @@ export default defineConfig({
       'tests/support/**/*.test.ts',
     ],
     environment: 'node',
-    setupFiles: ['tests/support/waitPatiently.ts'],
+    setupFiles: ['tests/support/waitPatiently.ts', 'tests/support/heedComplaints.ts'],
     // A file waits for a fifth of its time: for its modules, an answer, a moment to pass.
     maxWorkers: availableParallelism() + 1,
     server: { deps: { inline: [/react-native/, /@react-navigation/] } },

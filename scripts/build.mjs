@@ -28,6 +28,7 @@ const settingsFile = realSettings || (isPackaged ? null : 'practice-server/setti
 const define = {
   __SETTINGS_OVERRIDES__: settingsFile ? readFileSync(settingsFile, 'utf8') : '{}',
   __PACKAGED__: String(isPackaged),
+  __BUILD_TIME__: JSON.stringify(new Date().toISOString()),
 };
 
 /** On the first line of each of the host's scripts. */

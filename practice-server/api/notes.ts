@@ -5,7 +5,8 @@ import { randomUUID } from 'node:crypto';
 import { html } from 'hono/html';
 import type { PracticeWorld } from '../PracticeWorld';
 import { isSubmitted, learnerOf, NARRATIVE_CODE_ID, serviceOf } from '../sessions/sessionFacts';
-import type { Organisation } from '../store/Organisation';
+import type { Organisation, Row } from '../store/Organisation';
+import type { Value } from '../store/storedValue';
 import {
   contactOf,
   jsonBody,
@@ -29,7 +30,7 @@ export function addNoteRoutes(app: PracticeApp, world: PracticeWorld): void {
     if (!note) return c.body(null, 204);
     const data = recorded.flatMap(({ values }) => {
       const target = organisation.find('msemr_goal', values.kvt_target_id);
-      const value = values.msemr_valuetypequantityvalue ?? values.msemr_valuerationumeratorvalue;
+      const value = recordedValue(organisation, values);
       return target ? html`<tr><td>${target.values.msemr_name}</td><td>${value}</td></tr>` : [];
     });
     const provider = organisation.find('contact', session.values.kvt_encounterpractitioner_id);
@@ -103,6 +104,22 @@ export function addNoteRoutes(app: PracticeApp, world: PracticeWorld): void {
     world.writeAsServer(organisation, 'kvt_careteamnote', id, null);
     return c.body(null, 204);
   });
+}
+
+/** As the session shows it. */
+function recordedValue(organisation: Organisation, values: Row['values']): Value | undefined {
+  const quantity = values.msemr_valuetypequantityvalue;
+  switch (organisation.find('msemr_codeableconcept', values.msemr_code_id)?.values.msemr_code) {
+    case 'Obs-TotalDuration':
+    case 'Obs-AverageDuration':
+      return new Date(Number(quantity ?? 0) * 1_000).toISOString().slice(11, 19).replace(/^00:/, '');
+    case 'Obs-RatePerMinute':
+      return `${quantity} Per Minute`;
+    case 'Obs-RatePerHour':
+      return `${quantity} Per Hour`;
+  }
+  const trials = Number(values.msemr_valueratiodenominatorvalue);
+  return trials ? `${Math.round((100 * Number(values.msemr_valuerationumeratorvalue)) / trials)}%` : quantity;
 }
 
 function noteContent({ noteText, title }: Record<string, unknown>): {

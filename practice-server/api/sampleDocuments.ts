@@ -3,8 +3,11 @@
 import { crc32 } from 'node:zlib';
 import { html } from 'hono/html';
 
+const PLACEHOLDER = 'The document of a real environment stands here.';
+
 export function onePagePdf(title: string): Uint8Array<ArrayBuffer> {
-  const text = `BT /F1 24 Tf 72 720 Td (${title.replace(/[\\()]/g, '')}) Tj ET`;
+  const heading = `/F1 24 Tf 72 720 Td (${title.replace(/[\\()]/g, '')}) Tj`;
+  const text = `BT ${heading} /F1 12 Tf 0 -30 Td (${PLACEHOLDER}) Tj ET`;
   const objects = [
     '<< /Type /Catalog /Pages 2 0 R >>',
     '<< /Type /Pages /Kids [3 0 R] /Count 1 >>',
@@ -43,7 +46,7 @@ const MAIN_TYPE = 'application/vnd.openxmlformats-officedocument.wordprocessingm
 const WORD_FILES: Readonly<Record<string, string>> = {
   '[Content_Types].xml': `${XML}<Types xmlns="${PACKAGE}/content-types"><Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/><Override PartName="/word/document.xml" ContentType="${MAIN_TYPE}"/></Types>`,
   '_rels/.rels': `${XML}<Relationships xmlns="${PACKAGE}/relationships"><Relationship Id="rId1" Type="${OFFICE}" Target="word/document.xml"/></Relationships>`,
-  'word/document.xml': `${XML}<w:document xmlns:w="${WORD}"><w:body><w:p><w:r><w:t>Reassessment report</w:t></w:r></w:p></w:body></w:document>`,
+  'word/document.xml': `${XML}<w:document xmlns:w="${WORD}"><w:body><w:p><w:r><w:t>Reassessment report</w:t></w:r></w:p><w:p><w:r><w:t>${PLACEHOLDER}</w:t></w:r></w:p></w:body></w:document>`,
 };
 
 export function wordDocument(): Uint8Array<ArrayBuffer> {

@@ -1,5 +1,5 @@
-// The changes of a target on its score chart: a dashed line at each, behind the data, and what changed, over the lines of
-// the data and under their points.
+// The changes of a target on its score chart: a dashed line at each, behind the data, and what changed, under the points of
+// the data, in a task analysis also under their lines.
 import { memo } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { type ThemePalette, withAlpha } from '../../ground/theme/themeTokens';

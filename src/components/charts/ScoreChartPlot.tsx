@@ -67,6 +67,14 @@ const PlotDrawing = memo(
   ({ layout, masteryPercent, isTaskAnalysis, series, mainColor, palette }: PlotDrawingProps) => {
     const { scoredPoints, changeMarkers, canvasWidth, yTicks, topTick } = layout;
     const line = useMemo(() => overallLine(scoredPoints, changeMarkers), [scoredPoints, changeMarkers]);
+    const names = (
+      <ChartMarkerLabels
+        markers={changeMarkers}
+        canvasWidth={canvasWidth}
+        isTaskAnalysis={isTaskAnalysis}
+        palette={palette}
+      />
+    );
     return (
       <>
         {yTicks.map((tick) => (
@@ -88,6 +96,7 @@ const PlotDrawing = memo(
           />
         )}
         <ChartMarkerLines markers={changeMarkers} isTaskAnalysis={isTaskAnalysis} palette={palette} />
+        {isTaskAnalysis ? names : null}
         <DataLine line={line} color={mainColor} dotSize={DOT_SIZE} />
         {series.map((one) => (
           <DataLine
@@ -98,12 +107,7 @@ const PlotDrawing = memo(
             dotTestID={`ta-series-dot-${one.key}`}
           />
         ))}
-        <ChartMarkerLabels
-          markers={changeMarkers}
-          canvasWidth={canvasWidth}
-          isTaskAnalysis={isTaskAnalysis}
-          palette={palette}
-        />
+        {isTaskAnalysis ? null : names}
       </>
     );
   },

@@ -166,4 +166,6 @@ it('draws the steps of a task analysis that are switched on', () => {
   const layerOf = (id: string) => Number(getComputedStyle(screen.getByTestId(id)).zIndex);
   // The name of a phase stands where the best scores are.
   expect(layerOf('ta-series-dot-newest')).toBeGreaterThan(layerOf('ta-marker-pill'));
+  const drawn = [...screen.getByTestId('chart-plot-area').querySelectorAll('[data-testid]')];
+  expect(drawn[0]).toBe(screen.getByTestId('ta-marker-pill'));
 });

@@ -144,6 +144,7 @@ describe('the learner list', () => {
       firstNames(findStudentsByName(await getStudentsForList(clinical.id('clinician')), text));
     expect(await search('STO')).toEqual(['Mia']);
     expect(await search('o ')).toEqual(['Leo']);
+    expect(await search('Stone ')).toEqual(['Mia']);
     expect(await search("' OR 1=1 --")).toEqual([]);
     expect(await search('%')).toEqual([]);
     await clinical.rows("UPDATE contact SET firstname = 'E\u0301mile' WHERE id = ?", clinical.id('leo'));

@@ -112,12 +112,17 @@ export async function getStudentsForList(practitionerId?: string | null): Promis
 }
 
 /**
- * The text counts as typed, blanks included. Full names may be stored as "Last, First": the list shows them the other way.
+ * The text counts as typed, blanks included; where that finds nobody, its words alone do, as copied names bring blanks. Full
+ * names may be stored as "Last, First": the list shows them the other way.
  */
-export const findStudentsByName = (students: readonly StudentListItem[], text: string): StudentListItem[] =>
-  students.filter(({ firstName, lastName, fullName }) =>
-    isNamedLike([fullName, `${firstName ?? ''} ${lastName ?? ''}`], text),
-  );
+export function findStudentsByName(students: readonly StudentListItem[], text: string): StudentListItem[] {
+  const find = (wanted: string) =>
+    students.filter(({ firstName, lastName, fullName }) =>
+      isNamedLike([fullName, `${firstName ?? ''} ${lastName ?? ''}`], wanted),
+    );
+  const found = find(text);
+  return found.length > 0 ? found : find(text.trim());
+}
 
 /** Null when the learner isn't on this device. */
 export async function getStudentById(learnerId: string): Promise<StudentRecord | null> {

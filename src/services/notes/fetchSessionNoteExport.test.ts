@@ -22,7 +22,7 @@ const answerWith = (effect: RuleEffect, times?: number) =>
   server.control.addRule({ match: { path: '/api/v1/pull/session-note-export/*' }, times, do: effect });
 
 test('gives the document, or null where there is none', async () => {
-  expect(await fetchExport()).toContain('<h1>');
+  expect(await fetchExport()).toContain('<td>Names colors</td><td>80%</td>');
   expect(await fetchExport('session-today-1300')).toBeNull();
   answerWith({ status: 200, body: { html: '' } });
   expect(await fetchExport()).toBeNull();

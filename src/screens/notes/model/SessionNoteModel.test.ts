@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { catchAlerts } from '../../../../tests/support/alerts';
 import { setUpClinicalDb } from '../../../../tests/support/database/clinicalDb';
 import { installHostBridges } from '../../../../tests/support/hostBridges';
@@ -60,7 +60,10 @@ async function makeNote(name?: string): Promise<SessionNoteModel> {
   const shown = await session(name);
   if (!shown) throw new Error("The session can't be shown");
   const inputs = { session: shown, hasCollectedObservations: false, isOwner: true, hasTemplates: false };
-  return new SessionNoteModel(shown.id, inputs);
+  const note = new SessionNoteModel(shown.id, inputs);
+  // What is typed in it would be saved seconds later, into the next test.
+  onTestFinished(() => note.leave(false));
+  return note;
 }
 
 async function openNote(name?: string): Promise<SessionNoteModel> {

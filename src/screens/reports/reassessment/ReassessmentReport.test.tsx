@@ -29,7 +29,6 @@ const open = (params = {}) =>
     'ReassessmentReport',
     { patientId: 'mia', episodeOfCareId: 'episode', ...params },
     ReassessmentReportRoute,
-    [],
   );
 
 it.each([

@@ -164,6 +164,7 @@ describe('a new session', () => {
   it('needs a day first, and tells why a learner can’t be scheduled on it', async () => {
     open({ date: '2001-02-03', ...mia() });
     expect(button(/^Learner, Mia Stone/).getAttribute('aria-disabled')).toBe('true');
+    expect(button(/^Service/).ariaLabel).toBe('Service, Select a date first');
     await press('Date, Select date');
     await press(/February 14, 2001/);
     await screen.findByText('You have no assignments for Mia Stone on Wednesday, February 14, 2001.');

@@ -18,6 +18,7 @@ const MINIMUM_BAR_PERCENT = 1;
 export function ServiceRow({ form }: { readonly form: SessionFormModel }) {
   const { values, locks, choices, rules, pickers } = form;
   const { date, learner, service } = values;
+  const missing = learner ? 'Select a date first' : 'Select a learner first';
   const isChangeable = !rules?.encounterHasData && !(locks.service && service);
   const isEnabled = Boolean(date && learner && isChangeable);
   // A locked service stays when the day changes; what is used of it is another day's then.
@@ -26,7 +27,7 @@ export function ServiceRow({ form }: { readonly form: SessionFormModel }) {
     <FieldRow
       label="Service"
       value={service && serviceDisplayName(service, choices.services.items)}
-      prompt={isEnabled ? 'Select service' : 'Select a learner first'}
+      prompt={isEnabled ? 'Select service' : missing}
       isEnabled={isEnabled}
       isLoading={choices.services.isLoading}
       isLocked={locks.service}

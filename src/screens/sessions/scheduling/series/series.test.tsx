@@ -1,6 +1,8 @@
 // @vitest-environment jsdom
 import '../../../../../tests/support/installedBrowserGlobals';
+import { NavigationContext } from '@react-navigation/native';
 import { act, cleanup, renderHook } from '@testing-library/react';
+import type { ReactNode } from 'react';
 import { Alert } from 'react-native';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import {
@@ -94,6 +96,30 @@ describe('reading them', () => {
     expect(list).toHaveBeenCalledTimes(2);
     await settle(60_000);
     expect(list).toHaveBeenCalledTimes(2);
+  });
+
+  it('begins anew when the screen comes back: a session may repeat by then', async () => {
+    let isInFront = true;
+    let onChange = () => {};
+    const navigation = {
+      isFocused: () => isInFront,
+      addListener(_event: string, listener: () => void) {
+        onChange = listener;
+        return () => {};
+      },
+    };
+    const wrapper = ({ children }: { children: ReactNode }) => (
+      <NavigationContext.Provider value={navigation as never}>{children}</NavigationContext.Provider>
+    );
+    list.mockResolvedValueOnce([]);
+    const { result } = renderHook(() => useSeriesList('mia'), { wrapper });
+    await settle();
+    for (const isBack of [false, true]) {
+      isInFront = isBack;
+      act(onChange);
+      await settle();
+      expect(result.current.series).toEqual(isBack ? [weekly] : []);
+    }
   });
 
   it('keeps the last list when it fails, and needs a connection', async () => {

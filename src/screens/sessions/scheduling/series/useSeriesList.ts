@@ -2,6 +2,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { Alert } from 'react-native';
 import { useConnectivity } from '../../../../components/hooks/useConnectivity';
+import { useInFront } from '../../../../components/hooks/useInFront';
 import { errorMessage } from '../../../../ground/logger/errorMessage';
 import { logger } from '../../../../ground/logger/logger';
 import { httpStatusOf, isNoResponseError } from '../../../../services/http/requestErrors';
@@ -33,6 +34,8 @@ const log = logger.child('SessionRecurrenceListScreen');
 
 export function useSeriesList(patientId: string): SeriesList {
   const isConnected = useConnectivity();
+  /** A session may have been scheduled with a repeat by the time that the screen comes back. */
+  const isInFront = useInFront();
   const [{ series, error }, setAnswer] = useState<Pick<SeriesList, 'series' | 'error'>>({
     series: null,
     error: null,
@@ -55,7 +58,7 @@ export function useSeriesList(patientId: string): SeriesList {
 
   useEffect(() => {
     setIsLoading(isConnected);
-    if (!isConnected) return undefined;
+    if (!isConnected || !isInFront) return undefined;
     let isCurrent = true;
     read()
       .then(
@@ -66,7 +69,7 @@ export function useSeriesList(patientId: string): SeriesList {
     return () => {
       isCurrent = false;
     };
-  }, [isConnected, read, accept, fail]);
+  }, [isConnected, isInFront, read, accept, fail]);
 
   const isPolling = isConnected && Boolean(series?.some(isGenerating));
   useEffect(() => {

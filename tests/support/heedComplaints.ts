@@ -1,0 +1,15 @@
+// React and its libraries tell of a fault on the console and go on: the test in which they do so fails.
+import { format } from 'node:util';
+import { afterEach, expect } from 'vitest';
+
+const complaints: string[] = [];
+const print = console.error;
+
+console.error = (...values) => {
+  const text = format(...values);
+  // Lines of our own log begin with their category.
+  if (!text.startsWith('[')) complaints.push(text);
+  print(...values);
+};
+
+afterEach(() => expect(complaints.splice(0)).toEqual([]));
