@@ -33,7 +33,7 @@ beforeEach(() => {
       <textarea id="comment"></textarea></p>
     <p data-records="page" id="opened"><button id="other-page">Other</button></p>
     <div data-step="1"><i id="step"></i></div>
-    <div role="checkbox" id="behind-words"><i data-check-mark></i><i id="words"></i></div>
+    <div role="checkbox" id="behind-words"><i data-row-mark></i><i id="words"></i></div>
     <textarea id="field"></textarea><i id="paper"></i>`;
   document.body.onclick = ({ target }) => onPress((target as Element).id);
 });

@@ -9,7 +9,7 @@
 // - A stopwatch that has ended by itself isn't started by somebody who went on counting, or was about to stop it.
 // - A press counts also when it ends the typing in a field, and the page moves under it for that.
 // - The press that brings the window to the front means nothing else, unless it hits a control: it ends no typing, or half a
-//   text would be saved, and ticks nothing where the page looks like empty paper. Under the lock the PIN keeps the focus.
+//   text would be saved, and nothing happens where a note looks like empty paper. Under the lock the PIN keeps the focus.
 // - Who records in the middle of a comment types on: the focus stays, or each space would press the button again.
 //
 // What nobody can have seen yet, the page's own animations tell (see page.css). The keyboard presses what has the focus.
@@ -30,8 +30,8 @@ const STOPWATCH = '[data-stopwatch]';
 export const CONTROL =
   'button, [role="button"], [role="checkbox"], [role="radio"], [role="switch"], [role="tab"]';
 const FIELD_OR_LINK = 'input, textarea, select, a, [role="link"]';
-/** A row that can be ticked, where neither its mark nor its words are. */
-const EMPTY_PAPER = ':has(> [data-check-mark])';
+/** A note's row, where neither its mark nor its words are. */
+const EMPTY_PAPER = ':has(> [data-row-mark])';
 
 /** Within it the next trial comes: what lies under a target's button in the list isn't meant yet. */
 const TRIAL_PAUSE_MS = 60_000;

@@ -44,7 +44,7 @@ export function CheckMark({ checked }: { readonly checked: boolean }) {
     : { borderColor: palette.textTertiary };
   return (
     <View
-      dataSet={{ checkMark: 'true' }}
+      dataSet={{ rowMark: 'true' }}
       style={[styles.mark, { width: size, height: size, borderRadius: size / 2 }, colors]}
     >
       {checked ? <CheckIcon size={size * 0.7} color="#FFFFFF" /> : null}

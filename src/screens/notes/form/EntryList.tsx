@@ -56,7 +56,10 @@ export function EntryList({ entries, onToggle, copy, change }: EntryListProps) {
         onPress={add}
         style={styles.add}
       >
-        <View style={[styles.plus, { backgroundColor: palette.statusInProgress }]}>
+        <View
+          dataSet={{ rowMark: 'true' }}
+          style={[styles.plus, { backgroundColor: palette.statusInProgress }]}
+        >
           <AddActionIcon size={14} color={palette.surface} />
         </View>
         <Text style={[typography.body, { color: palette.primaryTextStrong }]}>{copy.addLabel}</Text>
