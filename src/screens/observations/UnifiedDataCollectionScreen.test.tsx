@@ -438,6 +438,16 @@ describe('after the session', () => {
     ]);
   });
 
+  it.each([
+    ['mia-count', 'Add Count', 'Count 2'],
+    ['mia-steps', 'Add trial', 'Trial 2'],
+  ])('tells those who can not see it what was added by hand: %s', async (target, add, heard) => {
+    await open(target, AFTER_SESSION);
+    fireEvent.click(button('Edit observations'));
+    for (let press = 0; press < 2; press += 1) fireEvent.click(button(add));
+    expect(document.querySelector('[role="status"][aria-live]')?.textContent).toBe(heard);
+  });
+
   it('lets an observation period without any event be added', async () => {
     await open('mia-rate', AFTER_SESSION);
     fireEvent.click(button('Edit observations'));
@@ -547,6 +557,6 @@ describe('after the session', () => {
     await happen();
     fireEvent.click(button('Save edits'));
     await waitFor(() => expect(alert.mock.lastCall?.[1]).toBe(message));
-    expect(screen.getByText('Count 1')).toBeTruthy();
+    expect(screen.getByText('Count 1', { ignore: '[aria-live] *' })).toBeTruthy();
   });
 });

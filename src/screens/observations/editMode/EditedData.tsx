@@ -5,6 +5,7 @@ import { SmallButton } from '../../../components/buttons/SmallButton';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { Icon } from '../../../components/icons/Icon';
 import { animateNextLayout } from '../../../components/page/animateNextLayout';
+import { announceForAccessibility } from '../../../components/page/announceForAccessibility';
 import { spacing, typography } from '../../../ground/theme/themeTokens';
 import type { TargetListItem } from '../../../services/observations/TargetListItem';
 import { isTaskAnalysis } from '../../../services/observations/targetRules';
@@ -74,6 +75,8 @@ function EditedItems({ target }: { readonly target: TargetListItem }) {
           onPress={() => {
             keepInPlace();
             useDataCollectionStore.getState()[addAction]();
+            const added = itemLabels(target, useDataCollectionStore.getState().editComponents).at(-1);
+            announceForAccessibility(added ?? '');
           }}
         />
       </View>
@@ -144,6 +147,8 @@ function EditedTrials({ target }: { readonly target: TargetListItem }) {
           onPress={() => {
             animateNextLayout();
             addEditTrial();
+            const added = useDataCollectionStore.getState().editTrials.at(-1);
+            announceForAccessibility(`Trial ${added?.trialNumber}`);
           }}
         />
       ) : null}
