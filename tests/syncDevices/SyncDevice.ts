@@ -44,6 +44,8 @@ export interface DeviceCommands {
   push(): Promise<void>;
   /** Sends all changes, and fetches nothing. */
   sendAll(): Promise<void>;
+  /** For one that the program has begun by itself, with the phases that it puts right afterwards. */
+  waitForSync(): Promise<void>;
   /** Gives the last phase of the cycle. */
   sync(): Promise<string>;
   query(query: { sql: string; params?: SqlValue[] }): Promise<SqlRow[]>;

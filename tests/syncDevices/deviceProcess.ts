@@ -168,6 +168,10 @@ const commands: DeviceCommands = {
   async sendAll() {
     await startPush(new AbortController().signal);
   },
+  async waitForSync() {
+    await syncService.waitForSyncSettled();
+    await restorePhases();
+  },
   async sync() {
     const phases: string[] = [];
     const unsubscribe = onSyncPhase((phase) => phases.push(phase));

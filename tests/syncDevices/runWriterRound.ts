@@ -67,6 +67,8 @@ export async function runWriterRound({
         if (random.chance(0.2)) await writer.call('sendAll');
       }
     }
+    // What the sync after a session's end brings is scored, and sent, too.
+    await writer.call('waitForSync');
     let unsent = await queued(writer);
     // Another push may have some of them on the wire.
     for (let push = 0; push < LAST_PUSHES && unsent.length > 0; push++) {

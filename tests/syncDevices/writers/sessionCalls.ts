@@ -7,6 +7,7 @@ import { EndObservationsService } from '../../../src/services/sessions/ending/En
 import { EndSessionService } from '../../../src/services/sessions/ending/EndSessionService';
 import { storeStartPlace } from '../../../src/services/sessions/start/storeStartPlace';
 import { writeSessionStart } from '../../../src/services/sessions/start/writeSessionStart';
+import { pushEndedSessionQueue } from '../../../src/services/sessions/submit/pushSessionQueue';
 import { recordCaregiverSignature } from '../../../src/services/signing/recordSignatures';
 import { MILEAGE_SOURCE_CODES } from '../../../src/shared/sessions/driveTime';
 import { writeStatusChange } from '../../../src/stores/sessions/trackedWrites';
@@ -61,6 +62,8 @@ export const SESSION_CALLS: WriterCalls = {
     const session = { isDirectTreatmentSession: true, hasSessionNote: scene.flag() };
     const endedAt = halfAnHourAfter(startsAt);
     await EndSessionService.endSession({ encounterAssignmentId, endedAt, ...session });
+    // The sync that follows has begun after this.
+    await pushEndedSessionQueue(encounterAssignmentId);
   },
   async 'EndObservationsService.endObservations'(scene) {
     const { id: encounterServiceId, startsAt } = await scene.session(IS_RUNNING);
