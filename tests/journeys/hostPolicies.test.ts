@@ -88,7 +88,8 @@ test('a page that is its own address finds no bridge', async () => {
   expect(await hasBridge()).toBe(true);
 });
 
-test('the browser engine calls nobody by itself', async () => {
+/** Answers nobody, and writes down who is asked for. */
+async function startRecordingProxy() {
   const asked: string[] = [];
   const proxy = createServer((request, response) => {
     asked.push(request.url ?? '');
@@ -100,12 +101,20 @@ test('the browser engine calls nobody by itself', async () => {
   });
   await new Promise<void>((done) => proxy.listen(0, '127.0.0.1', done));
   const address = `http://127.0.0.1:${(proxy.address() as AddressInfo).port}`;
-  const host = await launchDesktopApp({ env: { http_proxy: address, https_proxy: address } });
+  return { asked, env: { http_proxy: address, https_proxy: address }, close: () => proxy.close() };
+}
+
+test('the browser engine calls nobody by itself, and the location service for the place of a visit', async () => {
+  const { asked, env, close } = await startRecordingProxy();
+  const host = await launchDesktopApp({ env });
   // Its calls come before the first page has drawn itself.
   await host.page.getByText('Sign In', { exact: true }).waitFor();
-  await host.close();
-  proxy.close();
   expect(asked).toEqual([]);
+  // A page that may look for its place, as far as it knows, is no proof that the engine does.
+  await host.page.evaluate(() => navigator.geolocation.getCurrentPosition(() => {}));
+  await expect.poll(() => asked).toContain('www.googleapis.com:443');
+  await host.close();
+  close();
 });
 
 test("the engine's own windows stay away", async () => {

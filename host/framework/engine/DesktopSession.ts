@@ -57,16 +57,16 @@ export class DesktopSession implements Session {
 
   /**
    * The engine asks nobody when a page wants a permission: it looks up what is set for the page's origin.
-   * So the handlers decide on every permission before the page's document is loaded.
+   * So the handlers decide on every permission before the page's document is loaded. What they grant stands in the
+   * engine's own settings: by a grant from here the page may look for its place, and the engine never starts to.
    */
   async settlePermissions(contents: WebContents, url: string): Promise<void> {
     const engineUrl = toEngineAddress(url);
     if (!this.isDefault || !URL.canParse(engineUrl)) return;
     const { origin } = new URL(engineUrl);
-    const settings = PERMISSIONS.map((name) => {
-      const granted = this.grants(contents, name, { requestingUrl: url, isMainFrame: true });
-      return { permission: { name }, setting: granted ? 'granted' : 'denied', origin };
-    });
+    const settings = PERMISSIONS.filter(
+      (name) => !this.grants(contents, name, { requestingUrl: url, isMainFrame: true }),
+    ).map((name) => ({ permission: { name }, setting: 'denied', origin }));
     const unsettled = settings.filter((setting) => !this.settledPermissions.has(JSON.stringify(setting)));
     await Promise.all(unsettled.map((setting) => this.engine.send('Browser.setPermission', setting)));
     for (const setting of unsettled) this.settledPermissions.add(JSON.stringify(setting));

@@ -12,13 +12,26 @@ it('asks where a file is saved also in a profile of an earlier version, and keep
   vi.stubEnv('VIMA_BROWSER', process.execPath);
   const file = join(profileDir, 'Default', 'Preferences');
   mkdirSync(join(profileDir, 'Default'));
-  writeFileSync(file, JSON.stringify({ download: { directory_upgrade: true }, browser: { window: 1 } }));
+  const stored = {
+    download: { directory_upgrade: true },
+    browser: { window: 1 },
+    profile: { content_settings: { exceptions: { geolocation: { 'https://example.com:443,*': {} } } } },
+  };
+  writeFileSync(file, JSON.stringify(stored));
   const { process: engine } = launchBrowser({ profileDir, originPort: 1, startArguments: ['--version'] });
   await once(engine, 'exit');
   expect(JSON.parse(readFileSync(file, 'utf8'))).toMatchObject({
     download: { directory_upgrade: true, prompt_for_download: true },
     browser: { window: 1 },
     credentials_enable_service: false,
+    profile: {
+      content_settings: {
+        exceptions: {
+          ...stored.profile.content_settings.exceptions,
+          automatic_downloads: { 'http://bundle.localhost:80,*': { setting: 1 } },
+        },
+      },
+    },
   });
 });
 

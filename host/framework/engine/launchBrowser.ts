@@ -116,8 +116,10 @@ function sharedArguments(profileDir: string): string[] {
   ];
 }
 
+const FOR_OWN_PAGE = { 'http://bundle.localhost:80,*': { setting: 1 } };
+
 /** Never offer to remember passwords, PINs or addresses; the user chooses where a report of a learner is saved. */
-const PREFERENCES = {
+const PREFERENCES: Preferences = {
   credentials_enable_service: false,
   credentials_enable_autosignin: false,
   autofill: { profile_enabled: false, credit_card_enabled: false },
@@ -127,25 +129,37 @@ const PREFERENCES = {
   download_bubble: { partial_view_enabled: false },
   // The menu of a window's title offers it: what lies under the lock would be on the paper.
   printing: { enabled: false },
+  // The place of a visit; and two reports in a row, of which the engine would ask whether the second may be saved.
+  profile: {
+    content_settings: { exceptions: { geolocation: FOR_OWN_PAGE, automatic_downloads: FOR_OWN_PAGE } },
+  },
 };
+
+interface Preferences {
+  [name: string]: Preferences | boolean | number;
+}
 
 /** Beside what the engine has written itself. */
 function writePreferences(profileDir: string): void {
   const file = path.join(profileDir, 'Default', 'Preferences');
   const stored = readJson(file);
-  const preferences = Object.entries(PREFERENCES).map(([name, value]) => [
-    name,
-    typeof value === 'object' ? { ...stored[name], ...value } : value,
-  ]);
-  const text = JSON.stringify({ ...stored, ...Object.fromEntries(preferences) });
+  const text = JSON.stringify(merge(stored, PREFERENCES));
   if (text === JSON.stringify(stored)) return;
   fs.mkdirSync(path.dirname(file), { recursive: true });
   fs.writeFileSync(`${file}.new`, text);
   fs.renameSync(`${file}.new`, file);
 }
 
+function merge(stored: Preferences, own: Preferences): Preferences {
+  const merged = { ...stored };
+  for (const [name, value] of Object.entries(own)) {
+    merged[name] = typeof value === 'object' ? merge((stored[name] ?? {}) as Preferences, value) : value;
+  }
+  return merged;
+}
+
 /** Empty when there is none, and when it can't be read: the engine begins anew then, too. */
-function readJson(file: string): Record<string, object | undefined> {
+function readJson(file: string): Preferences {
   try {
     return JSON.parse(fs.readFileSync(file, 'utf8'));
   } catch {
