@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, expect, it, vi } from 'vitest';
@@ -33,6 +33,15 @@ it('asks where a file is saved also in a profile of an earlier version, and keep
       },
     },
   });
+});
+
+it('leaves an engine that is set back to an earlier version no reason to empty the folder', async () => {
+  vi.stubEnv('VIMA_BROWSER', process.execPath);
+  mkdirSync(join(profileDir, 'Snapshots', '156.0.0.0'), { recursive: true });
+  writeFileSync(join(profileDir, 'Last Version'), '157.0.0.0');
+  const { process: engine } = launchBrowser({ profileDir, originPort: 1, startArguments: ['--version'] });
+  await once(engine, 'exit');
+  expect(readdirSync(profileDir)).toEqual(['Crash Reports', 'Default']);
 });
 
 it('leaves whoever is at the lock no way of the engine to save or print the covered page', async () => {

@@ -178,8 +178,15 @@ const TRACES = {
     // Sealed by the system elsewhere. With the identity provider's, anybody could go on as the last person.
     ...(process.platform === 'linux' ? ['Default/Cookies'] : []),
   ],
-  /** Of earlier versions. */
-  remains: ['Default/History-journal', 'Default/Cookies-journal', 'Default/shared_proto_db'],
+  remains: [
+    // Of earlier versions.
+    'Default/History-journal',
+    'Default/Cookies-journal',
+    'Default/shared_proto_db',
+    // By these an engine that its organization sets back to an earlier version empties the whole folder, databases included.
+    'Last Version',
+    'Snapshots',
+  ],
 };
 
 /** A file in the place of a folder, or a folder in that of a file, keeps the engine from writing there. */
