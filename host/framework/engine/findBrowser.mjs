@@ -20,6 +20,8 @@ const COMMANDS = [
   'msedge',
 ];
 
+const MAX_SCRIPT_BYTES = 64 * 1024;
+
 export function findBrowser(env = process.env) {
   const named = env[BROWSER_VARIABLE];
   if (named) return fs.existsSync(named) ? named : null;
@@ -27,7 +29,14 @@ export function findBrowser(env = process.env) {
   const onPath = (env.PATH ?? '')
     .split(path.delimiter)
     .flatMap((dir) => COMMANDS.map((command) => path.join(dir, command + extension)));
-  return [...onPath, ...usualPlaces(env)].find((file) => fs.existsSync(file)) ?? null;
+  const found = [...onPath, ...usualPlaces(env)].filter((file) => fs.existsSync(file));
+  return found.find((file) => !isConfined(file)) ?? found[0] ?? null;
+}
+
+/** Ubuntu's Chromium is a snap, often behind a script of the usual name: it may not write where applications keep their data. */
+function isConfined(file) {
+  if (path.basename(fs.realpathSync(file)) === 'snap') return true;
+  return fs.statSync(file).size < MAX_SCRIPT_BYTES && fs.readFileSync(file, 'utf8').includes('/snap/bin/');
 }
 
 function usualPlaces(env) {
