@@ -5,7 +5,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { describeEnd, type ProcessEnd } from '../describeEnd';
 import { endEarlierEngine } from './endEarlierEngine';
 import { type LaunchedBrowser, launchBrowser, openInRunningBrowser } from './launchBrowser';
-import { type OriginServer, SECRET_COOKIE } from './OriginServer';
+import { type OriginServer, PATIENCE_MS, SECRET_COOKIE } from './OriginServer';
 import { ProtocolConnection, type ProtocolObject } from './ProtocolConnection';
 import { secureStorageForStart } from './storageRoom';
 
@@ -125,9 +125,11 @@ export class BrowserEngine {
       await endEarlierEngine(profileDir);
       ({ profileDir, obstacle: this.obstacle } = secureStorageForStart(profileDir));
     }
+    const startedAt = Date.now();
     const first = launchBrowser({ profileDir, originPort, startArguments });
     return this.connect(first).catch(async (error) => {
-      if (this.browser !== first) throw error;
+      // Later on somebody has closed the window, which said that the engine doesn't answer.
+      if (this.browser !== first || Date.now() - startedAt > PATIENCE_MS) throw error;
       // It ends at once when it finds another engine on its profile, which is on its way out itself.
       await sleep(SECOND_START_DELAY_MS);
       return this.connect(launchBrowser({ profileDir, originPort, startArguments }));

@@ -77,3 +77,14 @@ test.each([
   obstacle.mockReturnValueOnce(code);
   expect(await ask(path, {})).toMatch(answer);
 });
+
+test('a window whose engine obeys nothing says so, and goes on when the engine does after all', async () => {
+  const path = `${START_PATH}1`;
+  let admit = () => {};
+  const longAgo = Date.now() - 60_000;
+  vi.spyOn(Date, 'now').mockReturnValueOnce(longAgo);
+  server.leadFromStart('1', page, new Promise<void>((resolve) => (admit = resolve)), ready);
+  expect(await ask(path, {})).toMatch(/^200 .*RemoteDebuggingAllowed/s);
+  admit();
+  expect(await ask(path, {})).toBe('302 ');
+});

@@ -6,13 +6,17 @@ import { randomUUID, timingSafeEqual } from 'node:crypto';
 import http from 'node:http';
 import type { AddressInfo } from 'node:net';
 import type { Duplex } from 'node:stream';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { ANSWER, BYTES, PORT, SECRET_PATH, START_PATH } from '../machine/hostPaths';
 import { fromEngineAddress } from './addresses';
-import { describeObstacle } from './storageRoom';
+import { describeObstacle, ENGINE_SILENT } from './storageRoom';
 
 export const SECRET_COOKIE = 'host-secret';
 
 const MAX_TEXT_BYTES = 64 * 1024;
+/** How long a starting window waits for the engine before it says that this doesn't answer. */
+export const PATIENCE_MS = 20_000;
+const NEXT_TRY_S = 5;
 
 export interface OriginServerHandlers {
   /** Serves a page's request for a private address. */
@@ -33,7 +37,10 @@ export class OriginServer {
     this.handle(request, response).catch(() => response.destroy());
   });
   private port: Promise<number> | null = null;
-  private readonly startTargets = new Map<string, { url: string; admitted: Promise<unknown> }>();
+  private readonly startTargets = new Map<
+    string,
+    { url: string; admitted: Promise<unknown>; patientUntil: number }
+  >();
   /** By host: settles when the newest window that starts there is prepared. */
   private readonly preparations = new Map<string, Promise<unknown>>();
   private readonly blocks = new Map<string, Uint8Array>();
@@ -62,7 +69,7 @@ export class OriginServer {
    * its page already, and gets it when it is prepared itself. Pages of other hosts don't wait for it.
    */
   leadFromStart(id: string, url: string, admitted: Promise<unknown>, prepared: Promise<unknown>): void {
-    this.startTargets.set(id, { url, admitted });
+    this.startTargets.set(id, { url, admitted, patientUntil: Date.now() + PATIENCE_MS });
     this.preparations.set(new URL(url).host, prepared);
   }
 
@@ -103,13 +110,18 @@ export class OriginServer {
   private async leadOn(id: string, response: http.ServerResponse): Promise<void> {
     // Answered as often as somebody asks: a program of another user could otherwise take the window's answer.
     const target = this.startTargets.get(id);
-    const obstacle = this.handlers.obstacle();
-    if (target && obstacle) {
-      response.writeHead(200, { 'content-type': 'text/html; charset=utf-8' }).end(describeObstacle(obstacle));
-    } else if (target) {
-      await target.admitted;
+    if (!target) {
+      response.writeHead(404).end();
+      return;
+    }
+    const obstacle = this.handlers.obstacle() ?? (await findSilence(target));
+    if (!obstacle) {
       response.writeHead(302, { location: target.url }).end();
-    } else response.writeHead(404).end();
+      return;
+    }
+    response.setHeader('content-type', 'text/html; charset=utf-8');
+    if (obstacle === ENGINE_SILENT) response.setHeader('refresh', NEXT_TRY_S);
+    response.end(describeObstacle(obstacle));
   }
 
   private async answerQuestion(request: http.IncomingMessage, response: http.ServerResponse): Promise<void> {
@@ -148,6 +160,12 @@ export class OriginServer {
     const given = Buffer.from(cookie);
     return given.length === expected.length && timingSafeEqual(given, expected);
   }
+}
+
+/** Only a page's first request may wait for the engine: one whose next request waits never goes on. */
+async function findSilence(target: { admitted: Promise<unknown>; patientUntil: number }) {
+  const patience = sleep(Math.max(0, target.patientUntil - Date.now()), ENGINE_SILENT, { ref: false });
+  return Promise.race([target.admitted.then(() => null), patience]);
 }
 
 async function readBody(request: http.IncomingMessage, maxBytes: number): Promise<Buffer> {

@@ -63,14 +63,12 @@ function findObstacle(dir: string): string | null {
   }
 }
 
+/** The obstacle of an engine that shows its window and obeys nothing. */
+export const ENGINE_SILENT = 'engine-silent';
+
 /** The page that shows in the application's place. */
 export function describeObstacle(code: string): string {
-  const [title, reason] = isFull(code)
-    ? ['Your device is full', 'Vima needs some free space to start. Delete what you no longer need']
-    : [
-        "Vima can't start",
-        `The device refuses to save anything in Vima's folder (${code}). Have that mended`,
-      ];
+  const [title, reason] = explain(code);
   return `<!doctype html>
 <html lang="en">
   <meta charset="utf-8">
@@ -81,4 +79,17 @@ export function describeObstacle(code: string): string {
   <h1>${title}</h1>
   <p>${reason}, close this window, and open Vima again. Nothing has been deleted, and your unsynced work is safe.</p>
 </html>`;
+}
+
+function explain(code: string): [title: string, reason: string] {
+  if (isFull(code)) {
+    return ['Your device is full', 'Vima needs some free space to start. Delete what you no longer need'];
+  }
+  return [
+    "Vima can't start",
+    code === ENGINE_SILENT
+      ? "The device's browser, which shows Vima, doesn't answer. A slow device may need another moment. If your " +
+        'organization forbids to control its browsers (RemoteDebuggingAllowed), have that changed'
+      : `The device refuses to save anything in Vima's folder (${code}). Have that mended`,
+  ];
 }
