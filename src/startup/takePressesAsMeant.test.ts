@@ -34,7 +34,7 @@ beforeEach(() => {
     <p data-records="page" id="opened"><button id="other-page">Other</button></p>
     <div data-step="1"><i id="step"></i></div>
     <div role="checkbox" id="behind-words"><i data-row-mark></i><i id="words"></i></div>
-    <textarea id="field"></textarea><i id="paper"></i>`;
+    <textarea id="field"></textarea><textarea id="new-name" data-new-name></textarea><i id="paper"></i>`;
   document.body.onclick = ({ target }) => onPress((target as Element).id);
 });
 
@@ -254,6 +254,20 @@ it.each([
   window.dispatchEvent(atPresent(new FocusEvent('focus')));
   expect(movesFocus(id, after)).toBe(hit.length > 0);
   expect(press(id, { after: 0 })).toEqual(hit);
+});
+
+it('takes no control by the press that comes back to a new name of a list, and the next press as ever', () => {
+  element('new-name').focus();
+  window.dispatchEvent(atPresent(new FocusEvent('focus')));
+  expect(movesFocus('end', 0.1)).toBe(false);
+  expect(press('end', { after: 0 })).toEqual([]);
+  // A disabled button, which the end of the typing enables, gets no `mousedown`.
+  vi.advanceTimersByTime(1_000);
+  for (const type of ['pointerdown', 'click']) {
+    element('start').dispatchEvent(atPresent(new MouseEvent(type, { detail: 1, bubbles: true })));
+  }
+  expect(onPress.mock.calls.flat()).toEqual(['start']);
+  onPress.mockClear();
 });
 
 it('lets the PIN be typed on after a press beside it', () => {

@@ -9,7 +9,8 @@
 // - A stopwatch that has ended by itself isn't started by somebody who went on counting, or was about to stop it.
 // - A press counts also when it ends the typing in a field, and the page moves under it for that.
 // - The press that brings the window to the front means nothing else, unless it hits a control: it ends no typing, or half a
-//   text would be saved, and nothing happens where a note looks like empty paper. Under the lock the PIN keeps the focus.
+//   text would be saved, and nothing happens where a note looks like empty paper. While a list's new name is typed, a control
+//   doesn't count either: its rows look like paper, too. Under the lock the PIN keeps the focus.
 // - Who records in the middle of a comment types on: the focus stays, or each space would press the button again.
 //
 // What nobody can have seen yet, the page's own animations tell (see page.css). The keyboard presses what has the focus.
@@ -32,6 +33,8 @@ export const CONTROL =
 const FIELD_OR_LINK = 'input, textarea, select, a, [role="link"]';
 /** A note's row, where neither its mark nor its words are. */
 const EMPTY_PAPER = ':has(> [data-row-mark])';
+/** In which a list's new name is typed. */
+const NEW_NAME = '[data-new-name]';
 
 /** Within it the next trial comes: what lies under a target's button in the list isn't meant yet. */
 const TRIAL_PAUSE_MS = 60_000;
@@ -87,9 +90,10 @@ export function takePressesAsMeant(): void {
     const press = readPress(event);
     const isTyping = document.activeElement?.matches('input, textarea') ?? false;
     const element = event.target instanceof Element ? event.target : null;
-    endsTyping = isTyping && press.control ? press : null;
-    const isBeside = isTyping && !press.control && !element?.closest(FIELD_OR_LINK);
     const comesBack = press.at - inFrontSince < DOUBLE_CLICK_MS;
+    const hitsControl = press.control && !(comesBack && document.activeElement?.matches(NEW_NAME));
+    endsTyping = isTyping && hitsControl ? press : null;
+    const isBeside = isTyping && !hitsControl && !element?.closest(FIELD_OR_LINK);
     isForNothing = comesBack ? isBeside || !!element?.matches(EMPTY_PAPER) : isBeside && isPageCovered();
     const typesOn = press.recording && press.control && document.activeElement?.matches('textarea');
     // A double click would also select the text of the whole page.
@@ -126,6 +130,9 @@ export function takePressesAsMeant(): void {
   });
   listen('pointerdown', ({ pointerId }) => {
     latestPointer = pointerId;
+    // A disabled button gets no `mousedown`, but the click once the end of the typing has enabled it.
+    endsTyping = null;
+    isForNothing = false;
   });
   // Who moves the pointer away, scrolls or uses the keyboard looks at the screen.
   listen('pointermove', (event) => {

@@ -77,6 +77,36 @@ test('durations are typed as a paper sheet has them', async () => {
   await button('Go back').click();
 });
 
+test('who looks a new name up in another program types it on, wherever the press hits that comes back', async () => {
+  const added = () => {
+    const names = control.rows('north', 'msemr_goal').map(({ msemr_name: name }) => String(name));
+    return names.filter((name) => name.startsWith('Points to')).sort();
+  };
+  const row = (name: string) => page.getByRole('checkbox', { name });
+  await button('Goal: Names and asks for things').click();
+  await button('Add targets').click();
+  await button('Add custom target').click();
+  await page.keyboard.type('Points to cups');
+  await page.keyboard.press('Enter');
+  await row('Points to cups').waitFor();
+  await button('Add custom target').click();
+  await page.keyboard.type('Points to sp');
+  await page.evaluate(() => {
+    const comeBack = () => window.dispatchEvent(new FocusEvent('focus'));
+    document.addEventListener('pointerdown', comeBack, { capture: true, once: true });
+  });
+  await hand.press(await hand.find(row('Points to cups')));
+  await page.keyboard.type('oons');
+  const { x, y } = await hand.find(button('Add'));
+  await page.mouse.move(x, y);
+  await page.mouse.down();
+  // The press ends the typing, which enables the button.
+  await row('Points to spoons').waitFor();
+  await page.mouse.up();
+  await expect.poll(added).toEqual(['Points to cups', 'Points to spoons']);
+  await button('Go back').click();
+});
+
 test('a press that ends the typing in a note counts once', async () => {
   await page.getByTestId('tab-sessions').click();
   await page

@@ -105,6 +105,7 @@ function AddInput(props: AddInputProps) {
         ) : null}
         <CaretTrackedTextInput
           {...growing}
+          dataSet={{ newName: 'true' }}
           autoFocus
           multiline
           value={text}
