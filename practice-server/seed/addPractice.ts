@@ -41,12 +41,12 @@ const VARIABLES: readonly [name: string, value: string, type?: string][] = [
   ['kvt_SessionActivityMinimumBehaviorReductionObjectivesAddressed', '0'],
 ];
 
-/** The most help first: prompts fade in this order. */
+/** The least help first: "Most to Least" lists them the other way round. */
 const PROMPT_LEVELS = [
-  { name: 'Full Physical', row: 'prompt-full', correct: false },
-  { name: 'Partial Physical', row: 'prompt-partial', correct: false },
-  { name: 'Gesture', row: 'prompt-gesture', correct: false },
   { name: 'Independent', row: 'prompt-independent', correct: true },
+  { name: 'Gesture', row: 'prompt-gesture', correct: false },
+  { name: 'Partial Physical', row: 'prompt-partial', correct: false },
+  { name: 'Full Physical', row: 'prompt-full', correct: false },
   { name: 'No', row: 'prompt-no', correct: false },
 ];
 

@@ -151,9 +151,9 @@ test('a stopwatch that was stopped on its target starts again in the list', asyn
 
 /** In a column: the next step's comes up a little lower, and the button above lies nearly where the last press was. */
 const LEVELS_UPWARDS = [
-  ['Gesture', 'prompt-gesture'],
-  ['Partial Physical', 'prompt-partial'],
   ['Full Physical', 'prompt-full'],
+  ['Partial Physical', 'prompt-partial'],
+  ['Gesture', 'prompt-gesture'],
 ] as const;
 
 test('a task of many steps, with one level above the other and then with Enter alone, without scrolling', async () => {

@@ -125,7 +125,7 @@ describe('prompt levels', () => {
       isPromptAcrossSessions: false,
     });
     const names = target.promptLevels?.map(({ name }) => name);
-    expect(names).toEqual(['Gesture', 'Partial Physical', 'Full Physical', 'Independent', 'No']);
+    expect(names).toEqual(['Full Physical', 'Partial Physical', 'Gesture', 'Independent', 'No']);
     expect(target.promptLevels?.[3]).toMatchObject({
       abbreviation: 'IN',
       isIndependent: true,

@@ -173,7 +173,7 @@ it('fades through the levels that all targets share, towards less help, when one
     "SELECT id FROM kvt_promptlevel WHERE kvt_name = 'Full Physical'",
   );
   expect(await namesAfter(levels[0]?.id ?? '')).toEqual(shared);
-  // An organization may store them with the least help first.
+  // An organization may store them with the most help first.
   await clinical.rows(
     "UPDATE kvt_promptlevel SET kvt_sequence = 5 - kvt_sequence WHERE kvt_target_id IS NULL AND kvt_name <> 'No'",
   );
