@@ -118,7 +118,16 @@ describe('while the session runs', () => {
       ['Recorded: Trial 1, Yes', 'Recorded: Trial 2, No', 'Undone: Trial 2, No'],
     ],
     ['mia-steps', ['Step 1 Yes', 'Step 2 No', 'Step 3 Yes'], ['', '', 'Recorded: Trial 1']],
-    ['mia-rate', ['Start observation period', 'Add count', 'Add count'], ['', 'Count 1', 'Count 2']],
+    [
+      'mia-rate',
+      ['Start observation period', 'Add count', 'Add count'],
+      ['Timer started', 'Count 1', 'Count 2'],
+    ],
+    [
+      'mia-total-duration',
+      ['Start timer', 'Pause timer', 'Resume timer'],
+      ['Timer started', 'Timer paused', 'Timer resumed'],
+    ],
   ])(
     'tells those who can not see it what a press has recorded or taken back: %s',
     async (target, presses, heard) => {

@@ -1,5 +1,6 @@
 // Starts, pauses and ends the timing of an occurrence or an observation period.
 import { usePalette } from '../../../components/hooks/usePalette';
+import { announceForAccessibility } from '../../../components/page/announceForAccessibility';
 import { useFocusAfterwards } from '../../../components/page/useFocusAfterwards';
 import type { TargetListItem } from '../../../services/observations/TargetListItem';
 import { useTargetStopwatch } from '../stopwatch/TargetStopwatch';
@@ -35,7 +36,7 @@ export function StopwatchControls(props: StopwatchControlsProps) {
           accessibilityLabel={props.startLabel}
           color={color}
           disabled={!canStart}
-          onPress={props.onStart}
+          onPress={aloud('Timer started', props.onStart)}
         />
       </ButtonRow>
     );
@@ -44,9 +45,19 @@ export function StopwatchControls(props: StopwatchControlsProps) {
   return (
     <ButtonRow stopwatch={isRunning ? 'running' : 'paused'}>
       {isRunning ? (
-        <EntryButton {...common} label="Pause" accessibilityLabel="Pause timer" onPress={stop} />
+        <EntryButton
+          {...common}
+          label="Pause"
+          accessibilityLabel="Pause timer"
+          onPress={aloud('Timer paused', stop)}
+        />
       ) : (
-        <EntryButton {...common} label="Resume" accessibilityLabel="Resume timer" onPress={start} />
+        <EntryButton
+          {...common}
+          label="Resume"
+          accessibilityLabel="Resume timer"
+          onPress={aloud('Timer resumed', start)}
+        />
       )}
       {isRunning && onCount ? (
         <EntryButton
@@ -68,3 +79,9 @@ export function StopwatchControls(props: StopwatchControlsProps) {
     </ButtonRow>
   );
 }
+
+/** The pressed button only changes its name, which screen readers don't tell. */
+const aloud = (message: string, press: () => void) => () => {
+  press();
+  announceForAccessibility(message);
+};

@@ -38,3 +38,16 @@ test('they hear each count of an observation period, and what its end has record
   callbacks.onRateOpStop?.(id);
   expect(spoken()).toBe('Asks questions, Occurrence 1');
 });
+
+test.each([
+  ['mia-total-duration', 'onDurationStart', 'onDurationPause', 'onDurationResume'],
+  ['mia-rate', 'onRateOpStart', 'onRateOpPause', 'onRateOpResume'],
+  ['mia-rate', 'onSwipeStart', 'onRateOpPause', 'onRateOpResume'],
+] as const)('they hear whether the time of a target runs: %s, %s', (target, start, pause, resume) => {
+  const callbacks = renderCallbacks();
+  const heard = [start, pause, resume].map((name) => {
+    callbacks[name]?.(session.row(target).id);
+    return spoken();
+  });
+  expect(heard).toEqual(['Timer started', 'Timer paused', 'Timer resumed']);
+});

@@ -49,6 +49,19 @@ export function useQuickEntry(
       if (target && target.totalTrials !== before) announceForAccessibility(collectedText(target));
     };
 
+    // A pressed button only changes its name, which screen readers don't tell.
+    const startPeriod = (target: TargetListItem) => {
+      stopwatches.startPeriod(target);
+      announceForAccessibility('Timer started');
+    };
+    const pause = (id: string) => {
+      stopwatches.pause(id);
+      announceForAccessibility('Timer paused');
+    };
+    const resume = (id: string) => {
+      stopwatches.resume(id);
+      announceForAccessibility('Timer resumed');
+    };
     const undoTiming = (target: TargetListItem) => {
       const { id, hasObservations, totalTrials } = target;
       if (!hasObservations) {
@@ -74,24 +87,25 @@ export function useQuickEntry(
       onInlineDttNo: recordAloud((id) => store().addInlineDttObservation(id, false)),
       onSwipeFlagStart: markStarted,
       onSwipeStart: withTarget((target) => {
-        if (measureOf(target).entry === 'period') stopwatches.startPeriod(target);
+        if (measureOf(target).entry === 'period') startPeriod(target);
         else open(target);
       }),
       onSwipeUndo: withTarget(undo),
       onDurationStart: withTarget((target) => {
         stopwatches.start(target);
         markStarted(target.id);
+        announceForAccessibility('Timer started');
       }),
-      onDurationPause: (id) => stopwatches.pause(id),
-      onDurationResume: (id) => stopwatches.resume(id),
+      onDurationPause: pause,
+      onDurationResume: resume,
       onDurationStop: recordAloud(withTarget((target) => stopwatches.stopDuration(target))),
-      onRateOpStart: withTarget((target) => stopwatches.startPeriod(target)),
+      onRateOpStart: withTarget(startPeriod),
       onRateOpCount: (id) => {
         stopwatches.count(id);
         announceForAccessibility(`Count ${stopwatches.countOf(id)}`);
       },
-      onRateOpPause: (id) => stopwatches.pause(id),
-      onRateOpResume: (id) => stopwatches.resume(id),
+      onRateOpPause: pause,
+      onRateOpResume: resume,
       onRateOpStop: recordAloud(withTarget((target) => stopwatches.stopPeriod(target))),
     };
   }, [sessionId, stopwatches, open, isStarted]);

@@ -125,10 +125,10 @@ it('records through its buttons, and opens the target everywhere else', () => {
   expect(onPress).toHaveBeenCalledExactlyOnceWith(target);
 });
 
-it('tells the objectives of a behavior apart for those who hear them', () => {
-  show(targetOf('count', { type: 'behavior', goalName: 'Reduce Frequency' }));
+it('tells the objectives of a behavior apart for those who hear them, and what was collected', () => {
+  show(withData('count', { type: 'behavior', goalName: 'Reduce Frequency' }));
   const name = screen.getByRole('button', { name: 'Waves' });
-  expect(name.getAttribute('aria-description')).toBe('Reduce Frequency. Tap to collect data');
+  expect(name.getAttribute('aria-description')).toBe('Reduce Frequency. 3. Tap to collect data');
 });
 
 it('takes every press of a quick count, also where the first one brings up the button', () => {

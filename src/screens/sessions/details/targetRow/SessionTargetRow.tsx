@@ -155,8 +155,8 @@ function TargetName({ target, onPress, isSessionInProgress, sessionDurationMinut
       testID={`target-name-${id}`}
       accessibilityRole="button"
       accessibilityLabel={name}
-      accessibilityValue={score === null ? undefined : { text: score }}
-      accessibilityHint={[objective, 'Tap to collect data'].filter(Boolean).join('. ')}
+      // The page has no spoken value for buttons.
+      accessibilityHint={[objective, score, 'Tap to collect data'].filter(Boolean).join('. ')}
       onPress={() => onPress(target)}
       style={styles.name}
     >
