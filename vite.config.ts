@@ -36,6 +36,7 @@ export default defineConfig({
     emptyOutDir: true,
     target: 'chrome120',
     sourcemap: true,
+    license: { fileName: 'licenses.md' },
     assetsInlineLimit: 0,
     // Everything comes from the disk of the same machine.
     chunkSizeWarningLimit: 2500,
@@ -49,7 +50,7 @@ export default defineConfig({
   },
 });
 
-/** Fills in the two web origins that the page may show in a frame. */
+/** Fills in the mark, and the two web origins that the page may show in a frame. */
 function interfacePage(): Plugin {
   let isServed = false;
   let overrides = '{}';
@@ -60,7 +61,9 @@ function interfacePage(): Plugin {
       overrides = config.define?.__SETTINGS_OVERRIDES__ ?? overrides;
     },
     transformIndexHtml(html) {
-      const page = html.replace('%FRAME_SOURCES%', frameSources(JSON.parse(overrides)));
+      const page = html
+        .replace('%FRAME_SOURCES%', frameSources(JSON.parse(overrides)))
+        .replace('%MARK%', readFileSync('src/ground/theme/mark.svg', 'utf8'));
       if (!isServed) return page;
       // The development server puts scripts of its own into the page.
       return page

@@ -12,7 +12,14 @@ export function useLaterParts(): void {
   }, [isStarting]);
 }
 
+/** Not even the rarest waits for its first use: an update takes the files away from an open window. */
+const LATER_PARTS = [
+  loadClinicalServices,
+  () => import('../services/targets/evaluateChangedTargets'),
+  () => import('../screens/shell/feedback/FeedbackSheet'),
+];
+
 /** What can’t be fetched now is fetched when it is first needed. */
-function fetchLaterParts(): void {
-  loadClinicalServices().catch(() => undefined);
+async function fetchLaterParts(): Promise<void> {
+  for (const load of LATER_PARTS) await load().catch(() => undefined);
 }

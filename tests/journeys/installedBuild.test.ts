@@ -1,8 +1,9 @@
-// What only a build for real people's data does; one with settings of its own always is. It lets no test driver in,
-// so the browser engine is started with a debugging port of its own.
+// What only the package for real people's data does, started as it is installed: far from the source tree. It lets no test
+// driver in, so the browser engine is started with a debugging port of its own.
 
 import { execFileSync } from 'node:child_process';
 import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { HostBridges } from '../../host/contract';
@@ -11,24 +12,47 @@ import { type DesktopApp, launchDesktopApp } from '../support/window/desktopApp'
 
 const ROOT = resolve(import.meta.dirname, '../..');
 
-let build: string;
+let computer: string;
+let program: string;
+/** With which the engine was started. */
+let engineArguments: string;
 let app: DesktopApp;
 
 beforeAll(async () => {
-  build = mkdtempSync(join(ROOT, '.cache', 'installed-'));
-  execFileSync(process.execPath, ['scripts/build.mjs', '--out', build], {
+  computer = mkdtempSync(join(tmpdir(), 'installed-'));
+  program = join(computer, 'opt', 'vima-aba');
+  execFileSync(process.execPath, ['scripts/package.mjs', '--unpacked', computer], {
     cwd: ROOT,
     env: { ...process.env, VIMA_SETTINGS: 'practice-server/settings.practice.json' },
   });
-  const browser = join(build, 'browser');
-  const script = `#!/bin/sh\nexec "${findBrowser()}" "$@" --remote-debugging-port=0\n`;
+  const browser = join(computer, 'browser');
+  const script = `#!/bin/sh\necho "$@" >> "$0.arguments"\nexec "${findBrowser()}" "$@" --remote-debugging-port=0\n`;
   writeFileSync(browser, script, { mode: 0o755 });
-  app = await launchDesktopApp({ build, env: { VIMA_BROWSER: browser } });
+  app = await launchDesktopApp({ starter: join(program, 'vima-aba'), env: { VIMA_BROWSER: browser } });
+  engineArguments = readFileSync(`${browser}.arguments`, 'utf8');
 });
 
 afterAll(async () => {
   await app?.close();
-  rmSync(build, { recursive: true, force: true });
+  rmSync(computer, { recursive: true, force: true });
+});
+
+test('every module is there that the host loads, also what it only needs later', () => {
+  const host = join(program, 'host');
+  const scripts = readdirSync(host).filter((name) => name.endsWith('.js'));
+  const loads = scripts.flatMap(
+    (name) => readFileSync(join(host, name), 'utf8').match(/\b(require|import)\("[^"]+"\)/g) ?? [],
+  );
+  expect(loads).toContain('import("nspell")');
+  execFileSync(join(program, 'node'), ['-e', `Promise.all([${loads}])`], { cwd: host });
+});
+
+test('the desktop finds the entry of the menu, and so the icon, by what the engine calls its window', () => {
+  const entries = readdirSync(join(computer, 'usr', 'share', 'applications'));
+  const [, underX11] = /--class=(\S+)/.exec(engineArguments) ?? [];
+  const [, host, path] = /--app=http:\/\/([^/]+)(\S+)/.exec(engineArguments) ?? [];
+  const underWayland = `chrome-${host}_${path?.replaceAll('/', '_')}-Default`;
+  expect(entries.sort()).toEqual([`${underWayland}.desktop`, `${underX11}.desktop`]);
 });
 
 test('no page keeps developer tools open, since they would reach the keys of the locked application', async () => {
@@ -47,7 +71,7 @@ test('no page keeps developer tools open, since they would reach the keys of the
 });
 
 test('nothing that a page holds lets it do without the identity provider, or seeds learners', () => {
-  const scripts = join(build, 'web', 'static', 'js');
+  const scripts = join(program, 'web', 'static', 'js');
   const names = readdirSync(scripts).filter((name) => name.endsWith('.js'));
   expect(names.filter((name) => /seed/i.test(name))).toEqual([]);
   const takesOrders = (name: string) =>

@@ -1,9 +1,15 @@
-// The application's frame in its window: the gates from the first sign-in to the main tabs, the lock over everything that
-// is open, the next start behind the PIN, and a version that the server no longer allows.
+// The application's frame in its window: the gates from the first sign-in to the main tabs, the lock over everything that is
+// open, the next start behind the PIN, a version that the server no longer allows, and an update under the open window.
+import { readdirSync } from 'node:fs';
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { choosePin, expectAccessible, leaveFor, PIN, signIn, signInWithPin } from '../support/practiceUser';
 import type { DesktopApp } from '../support/window/desktopApp';
 import { startJourneyPerTest } from '../support/window/journey';
+
+const BUNDLES = join(process.env.VIMA_DIST ?? 'dist', 'web/static/js');
+/** Learners for journeys, and the database that only earlier versions kept in the page. */
+const SELDOM_USED = /^(runSeedScenario|sql-wasm)/;
 
 const journey = await startJourneyPerTest();
 const { server } = journey;
@@ -78,4 +84,15 @@ test('a version that the server blocks shows nothing but the update', async () =
   await page.getByText('Update Required').waitFor();
   await expectAccessible(page);
   server.control.removeRule(rule);
+});
+
+test('once at rest the window has all its files: an update takes away those that it began with', async () => {
+  const page = await launch();
+  await signInWithPin(app, 'Ada Moss');
+  const tools = await page.context().newCDPSession(page);
+  const loaded = new Set<string>();
+  tools.on('Debugger.scriptParsed', ({ url }) => loaded.add(url.slice(url.lastIndexOf('/') + 1)));
+  await tools.send('Debugger.enable');
+  const bundles = readdirSync(BUNDLES).filter((name) => name.endsWith('.js') && !SELDOM_USED.test(name));
+  await expect.poll(() => bundles.filter((name) => !loaded.has(name))).toEqual([]);
 });

@@ -46,6 +46,8 @@ const QUIET = [
   '--force-app-mode',
   // They would read along what the page shows.
   '--disable-extensions',
+  // The name of the window's program for the desktop's bar, which finds the icon by it.
+  '--class=vima-aba',
   `--disable-features=${[
     'Translate',
     'MediaRouter',

@@ -23,6 +23,8 @@ export interface DesktopAppOptions {
   env?: Record<string, string>;
   /** Folder of another build than the one that `VIMA_DIST` names, or dist/. */
   build?: string;
+  /** Program that starts it instead, as one does that was installed. */
+  starter?: string;
 }
 
 /** The application's process on a display, before anybody has looked at its window. */
@@ -95,8 +97,9 @@ export async function startHost(options: DesktopAppOptions = {}): Promise<Runnin
   const portFile = join(userDataDir, 'DevToolsActivePort');
   rmSync(portFile, { force: true });
   const main = resolve(ROOT, options.build ?? process.env.VIMA_DIST ?? 'dist', 'host', 'main.js');
+  const [program, ...first] = options.starter ? [options.starter] : [process.execPath, main];
   const spawnHost = () =>
-    spawn(process.execPath, [main, `--user-data-dir=${userDataDir}`], {
+    spawn(program, [...first, `--user-data-dir=${userDataDir}`], {
       cwd: ROOT,
       env: {
         ...process.env,

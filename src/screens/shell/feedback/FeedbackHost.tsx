@@ -11,7 +11,7 @@ import { analyticsService } from '../../../ground/analytics/analyticsService';
 import type { FeedbackSheetProps } from './FeedbackSheet';
 import { EMPTY_DRAFT, FeedbackDraftContext } from './feedbackDraft';
 
-/** In a bundle of its own, which is fetched when somebody first opens the sheet. */
+/** In a bundle of its own, which the first screen doesn't wait for. */
 const FeedbackSheet = lazy(async () => ({ default: (await import('./FeedbackSheet')).FeedbackSheet }));
 
 export function FeedbackHost({ children }: { readonly children?: ReactNode }) {
