@@ -6,6 +6,8 @@ import { mkdirSync, readdirSync, rmSync } from 'node:fs';
 import { basename, join, resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { build } from 'esbuild';
+import { buildWhatHasChanged } from './buildWhatHasChanged.mjs';
+import { inTurn } from './inTurn.mjs';
 
 process.chdir(resolve(import.meta.dirname, '..'));
 const isQuick = process.argv.includes('--quick');
@@ -13,6 +15,9 @@ const wanted = process.argv.slice(2).filter((name) => name !== '--quick');
 const benches = readdirSync('tests/bench')
   .filter((file) => file.endsWith('.ts') && file !== 'goals.ts')
   .filter((file) => wanted.length === 0 || wanted.includes(basename(file, '.ts')));
+
+// Whoever names a build may want to measure an earlier one.
+if (!process.env.VIMA_DIST) await inTurn(buildWhatHasChanged);
 
 // As deep as the sources, which find the project's folder from their own place.
 const outdir = resolve('.cache', 'bench', String(process.pid));

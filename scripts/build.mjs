@@ -11,6 +11,7 @@ import { join, resolve } from 'node:path';
 import { parseArgs } from 'node:util';
 import { build as bundle } from 'esbuild';
 import { build as buildInterface } from 'vite';
+import { BUILD_RECORD, describeSources } from './buildWhatHasChanged.mjs';
 
 process.chdir(resolve(import.meta.dirname, '..'));
 const { values } = parseArgs({
@@ -21,6 +22,8 @@ const { values } = parseArgs({
   },
 });
 const outdir = resolve(values.out);
+const record = join(outdir, BUILD_RECORD);
+const sources = describeSources();
 const realSettings = process.env.VIMA_SETTINGS;
 // With developer tools, anybody at the locked window could read the learners of real people.
 const isPackaged = values.packaged || Boolean(realSettings);
@@ -57,7 +60,7 @@ const driverInside = {
 
 const hostDir = join(outdir, 'host');
 rmSync(hostDir, { recursive: true, force: true });
-rmSync(join(outdir, 'build.json'), { force: true });
+rmSync(record, { force: true });
 const shared = { outdir: hostDir, bundle: true, define, sourcemap: true, logLevel: 'error' };
 
 await Promise.all([
@@ -77,6 +80,8 @@ await Promise.all([
   }),
   values['host-only'] || buildInterface({ define, build: { outDir: join(outdir, 'web') }, logLevel: 'warn' }),
 ]);
+// `npm start` takes a build that has one.
+if (!values['host-only'] && !values.packaged) writeFileSync(record, sources);
 
 /** The window waits until Node has loaded the host, which takes least as one plain script. */
 async function bundleHost() {

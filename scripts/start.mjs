@@ -3,10 +3,11 @@
 // keeps their data apart from any real account's.
 
 import { spawn } from 'node:child_process';
-import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { get } from 'node:https';
 import { createServer } from 'node:net';
 import { join, resolve } from 'node:path';
+import { buildWhatHasChanged } from './buildWhatHasChanged.mjs';
 import { hasDisplay, install } from './install.mjs';
 import { inTurn } from './inTurn.mjs';
 
@@ -17,18 +18,6 @@ const PRACTICE_PORT = Number(process.env.VIMA_PRACTICE_PORT) || 8443;
 const PRACTICE_START_TIMEOUT_MS = 60_000;
 const PRACTICE_CERTIFICATE = join('.cache', 'practice', 'cert.pem');
 const PICTURE = join('screenshots', 'start.png');
-const BUILD_RECORD = join('dist', 'build.json');
-const SOURCES = [
-  'src',
-  'host',
-  'practice-server/settings.practice.json',
-  'index.html',
-  'settings.json',
-  'vite.config.ts',
-  'package.json',
-  'package-lock.json',
-  'scripts/build.mjs',
-];
 
 const usesPractice = !process.env.VIMA_SETTINGS;
 const env = { ...process.env, VIMA_PREVIEW: '1' };
@@ -47,7 +36,7 @@ for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) {
 
 await inTurn(async () => {
   await install();
-  await buildWhatHasChanged();
+  buildWhatHasChanged();
   if (usesPractice) env.VIMA_PRACTICE_PORT = await startPracticeServer();
 });
 if (!hasDisplay()) {
@@ -64,28 +53,6 @@ host = spawn(process.execPath, ['dist/host/main.js', ...args, ...process.argv.sl
   env,
 });
 host.on('exit', (code) => process.exit(code ?? 1));
-
-async function buildWhatHasChanged() {
-  const settings = process.env.VIMA_SETTINGS ?? null;
-  const record = existsSync(BUILD_RECORD) ? JSON.parse(readFileSync(BUILD_RECORD, 'utf8')) : null;
-  const changedAt = Math.max(...SOURCES.concat(settings ?? []).map(newestChange));
-  if (record?.settings === settings && record.builtFrom >= changedAt) return;
-  console.log('Building …');
-  await run('scripts/build.mjs');
-  writeFileSync(BUILD_RECORD, JSON.stringify({ settings, builtFrom: changedAt }));
-}
-
-function newestChange(path) {
-  const stats = statSync(path);
-  if (!stats.isDirectory()) return stats.mtimeMs;
-  return Math.max(stats.mtimeMs, ...readdirSync(path).map((name) => newestChange(join(path, name))));
-}
-
-async function run(script) {
-  const child = spawn(process.execPath, [script], { stdio: 'inherit' });
-  const code = await new Promise((done) => child.once('exit', done));
-  if (code !== 0) process.exit(code ?? 1);
-}
 
 /** Gives the port of the server: of one that runs already, as `npm run practice` starts it, or of one of its own. */
 async function startPracticeServer() {
