@@ -164,6 +164,21 @@ describe.each(PUSH_PATHS)('a submit through the %s', (path) => {
     expect(await ledger()).toMatchObject([{ confirmedAt: expect.any(String) }]);
   });
 
+  it('never was when only its data were answered with nothing, by a network', async () => {
+    const [{ id = '' } = {}] = await window.rows<{ id: string }>(
+      'SELECT id FROM msemr_observation WHERE kvt_encounterservice_id = ? LIMIT 1',
+      sessionId,
+    );
+    await window.databaseService.updateRecord('msemr_observation', id, { msemr_comment: 'Mine' });
+    window.changeElsewhere('msemr_observation', id, { msemr_valuetypequantityvalue: 7 });
+    const match = { table: 'msemr_observation', op: 'upsert' } as const;
+    server.control.addRule({ match, times: 1, do: { status: 200, body: '' } });
+    await expect(submit()).rejects.toThrow('Your session could not be sent to your organization.');
+    expect(window.remote(SESSIONS, sessionId)).toMatchObject({ statuscode: 862590007 });
+    await submit();
+    expect(window.remote('msemr_observation', id)).toMatchObject({ msemr_comment: 'Mine' });
+  });
+
   it('takes what gave way to its note off this device, and nothing of other sessions', async () => {
     const { keepReplacedNote, readReplacedNotes } = await import('../../../queries/notes/replacedNotes');
     const other = window.id('session-today-1500');
@@ -288,6 +303,32 @@ describe.each(PUSH_PATHS)('a submit through the %s', (path) => {
     expect(await ledger()).toMatchObject([{ confirmedAt: expect.any(String) }]);
   });
 });
+
+it.each(['queue', 'submit'])(
+  'reaches a record service that answers each change with nothing, with data that the %s sends',
+  async (sender) => {
+    window = await openPushWindow(server, 'record API');
+    sessionId = window.id('session-ready');
+    const { SubmitEncounterService } = await import('./SubmitEncounterService');
+    const { syncService } = await import('../../sync/syncService');
+    if (sender === 'submit') syncService.pause();
+    server.control.addRule({ match: { op: 'upsert' }, do: { emptyAnswer: true } });
+    const { id, trial } = await recordObservation();
+    const note = window.id('session-ready-note');
+    await window.databaseService.updateRecord('msemr_observation', note, { msemr_comment: 'Calm' });
+
+    await SubmitEncounterService.submit({ encounterServiceId: sessionId, isOnline: true });
+    expect(window.remote(SESSIONS, sessionId)).toMatchObject({ statuscode: 862590008 });
+    expect(window.remote('msemr_observation', id)).toMatchObject({ kvt_encounterservice_id: sessionId });
+    expect(window.remote('msemr_observationcomponent', trial)).toMatchObject({ msemr_observation_id: id });
+    expect(window.remote('msemr_observation', note)).toMatchObject({ msemr_comment: 'Calm' });
+    expect(await status()).toBe('Submitted');
+    await window.push();
+    expect(await window.queued()).toEqual([]);
+    expect(server.control.problems()).toEqual([]);
+    await window.close();
+  },
+);
 
 describe('a session', () => {
   beforeEach(async () => {

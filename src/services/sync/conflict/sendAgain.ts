@@ -39,7 +39,7 @@ export async function sendAgain(
   if (!markPushHoldSent(hold)) return { kind: 'resolved', resolution: 'ROW_TAKEN' };
   let isAnswered = false;
   try {
-    const answer = await sendRowToServer('PATCH', table, body, context.signal, hold);
+    const answer = await sendRowToServer('PATCH', table, body, context.signal, hold, true);
     isAnswered = true;
     context.beforeWrite();
     await settle(answer);

@@ -80,7 +80,7 @@ async function requestRows(
 export async function readTableRows(
   table: string,
   ids: readonly string[],
-  options: { signal?: AbortSignal; headers?: Record<string, string> },
+  options: { signal?: AbortSignal; timeout?: number; headers?: Record<string, string> },
 ): Promise<ServerRecord[]> {
   const filter = encodeURIComponent(ids.map((id) => `id eq ${id}`).join(' or '));
   const { data } = await apiClient.get<{ value?: ServerRecord[] } | ServerRecord[] | null>(

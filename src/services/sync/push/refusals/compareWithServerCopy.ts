@@ -47,7 +47,7 @@ export async function compareWithServerCopy(
   const differs = (copy: RefusedCopy): CopyComparison => ({ held: false, copy, exclusionOnly: false });
   const compared = operation !== 'delete' && CLINICAL_DROP_TABLES.includes(table) ? content : null;
   const sent = compared ? buildPushBody(change, compared, method) : {};
-  const columns = Object.keys(sent).filter((column) => !SYSTEM_ID_COLUMNS.includes(column.toLowerCase()));
+  const columns = sentColumns(sent);
   let copy: ServerRecord;
   try {
     const read = isWholeRow(serverItem, columns)
@@ -65,18 +65,27 @@ export async function compareWithServerCopy(
   }
   if (!compared) return differs(copy);
 
-  await getColumnMap(table);
-  const equals = localFormEquals(table, getColumnTypes(table));
-  const differing = columns.filter((column) => {
-    const held = keyOf(copy, column) !== undefined ? fieldValue(copy, column) : undefined;
-    return held === undefined || !equals(column, sent[column], held);
-  });
+  const differing = await columnsNotHeld(table, sent, copy);
   return {
     held: differing.length === 0,
     copy,
     exclusionOnly:
       table === 'msemr_observation' && differing.every((column) => isExclusionColumn(column, sent, copy)),
   };
+}
+
+/** The columns of a sent body that the server's copy leaves out, or holds with another value. */
+export async function columnsNotHeld(
+  table: string,
+  sent: ServerRecord,
+  copy: ServerRecord,
+): Promise<string[]> {
+  await getColumnMap(table);
+  const equals = localFormEquals(table, getColumnTypes(table));
+  return sentColumns(sent).filter((column) => {
+    const held = fieldValue(copy, column);
+    return held === undefined || !equals(column, sent[column], held);
+  });
 }
 
 /** The kind of the user's exclusion or restore that the server's copy undoes; null when it undoes none. */
@@ -89,6 +98,9 @@ export function undoneExclusion(
     ? exclusionTransitionBetween(observationStateOf(content), observationStateOf(row))
     : null;
 }
+
+const sentColumns = (sent: ServerRecord): string[] =>
+  Object.keys(sent).filter((column) => !SYSTEM_ID_COLUMNS.includes(column.toLowerCase()));
 
 const observationStateOf = (row: Readonly<Record<string, unknown>>): ObservationState => ({
   status: fieldValue(row, 'msemr_status'),

@@ -9,6 +9,8 @@ import { apiClient } from '../../../api/apiClient';
 import { assertNotEmpty } from '../../../http/refuseForeignAnswers';
 import { httpStatusOf, isNoResponseError, isSignInNeededError } from '../../../http/requestErrors';
 import { fetchPullRecord } from '../../pull/requests/fetchPullRecord';
+import { isDeletedRow, readTableRows } from '../../pull/requests/fetchReferencedRows';
+import { pullScopeHeaders } from '../../pull/requests/pullScope';
 import { createLimiter } from '../order/createLimiter';
 import { brevanPushOrgIdIfEnabled } from '../platform/brevanPushRoute';
 
@@ -85,8 +87,12 @@ async function readThroughRecordApi(
     timeout: READ_TIMEOUT_MS,
     readsOnly: true,
   });
-  // Whoever asks would take all of them for gone.
-  assertNotEmpty(answer);
+  if (answer.data === '') {
+    // The server may have nothing to say of rows that nobody has. Only its list tells that from an answer in its place:
+    // whoever asks would take all of them for gone.
+    const rows = await readTableRows(table, ids, { timeout: READ_TIMEOUT_MS, headers: pullScopeHeaders() });
+    if (!rows.every(isDeletedRow)) assertNotEmpty(answer);
+  }
   return answer.data || {};
 }
 

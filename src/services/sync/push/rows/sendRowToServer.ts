@@ -4,18 +4,22 @@
 import type { AxiosResponse } from 'axios';
 import { DEFAULT_ETAG_VERSION } from '../../../../config/constants';
 import { logger } from '../../../../ground/logger/logger';
-import { isWellFormedEtag } from '../../../../shared/ids/entityTags';
+import { isUsableEtag, isWellFormedEtag } from '../../../../shared/ids/entityTags';
 import { apiClient } from '../../../api/apiClient';
 import { cycleVerifiedSubject } from '../../../auth/identity/cycleSubject';
 import { SlotIdentityMismatchError } from '../../../auth/identity/identityErrors';
 import { assertNotEmpty } from '../../../http/refuseForeignAnswers';
 import { httpStatusOf, isMissingRecordError, rethrowIfCancelled } from '../../../http/requestErrors';
 import { failureKindOf } from '../../status/failureKinds';
+import { VersionConflictError } from '../../status/VersionConflictError';
 import { markCreateRetriedAsUpdate } from '../order/createRetries';
 import type { PushHold } from '../order/pushHolds';
 import { brevanPushOrgId } from '../platform/brevanPushRoute';
 import { deepestServerMessage } from '../platform/deepestServerMessage';
 import { upsertThroughPlatform } from '../platform/platformRowPush';
+import { columnsNotHeld } from '../refusals/compareWithServerCopy';
+import { readRefusedCopy, rowOf } from '../refusals/serverCopies';
+import { assignedVersionOf } from './assignedVersionOf';
 import type { PushMethod } from './cleanRecordForPush';
 import { versionConflictFromBody } from './versionConflicts';
 
@@ -28,6 +32,8 @@ interface RowSend {
   signal: AbortSignal;
   /** The other kind of request may still be tried. */
   mayChangeMethod: boolean;
+  /** The body builds on the version that the server has just named. */
+  isCurrent: boolean;
 }
 
 const REPRESENTATION = { Prefer: 'return=representation' };
@@ -44,11 +50,12 @@ export function sendRowToServer(
   body: Row,
   signal: AbortSignal,
   hold?: PushHold,
+  isCurrent = false,
 ): Promise<Row | null> {
   const orgId = brevanPushOrgId();
   if (orgId !== null) return upsertThroughPlatform(table, body, { orgId, signal, hold });
   const mayChangeMethod = !(hold && changedMethod.has(hold));
-  return sendToRecordApi({ method, table, body, signal, mayChangeMethod }, () => {
+  return sendToRecordApi({ method, table, body, signal, mayChangeMethod, isCurrent }, () => {
     if (hold) changedMethod.add(hold);
   });
 }
@@ -59,6 +66,7 @@ async function sendToRecordApi(send: RowSend, onMethodChanged: () => void): Prom
     return await request(send);
   } catch (error) {
     rethrowIfCancelled(error, signal);
+    if (error instanceof VersionConflictError) throw error;
     const status = httpStatusOf(error);
     const answer = answerOf(error);
     const changeTo = (other: PushMethod) => {
@@ -97,21 +105,41 @@ async function sendToRecordApi(send: RowSend, onMethodChanged: () => void): Prom
   }
 }
 
-async function request({ method, table, body, signal }: RowSend): Promise<Row | null> {
+async function request(send: RowSend): Promise<Row | null> {
+  const { method, table, body, signal } = send;
   const options = { signal, expectSubject: cycleVerifiedSubject(signal) };
   if (method === 'POST') {
-    return rowOf(await apiClient.post(`/tables/${table}`, body, { ...options, headers: REPRESENTATION }));
+    const answer = await apiClient.post(`/tables/${table}`, body, { ...options, headers: REPRESENTATION });
+    return rowOfAnswer(answer, send);
   }
   const headers = { ...REPRESENTATION, 'If-Match': ifMatchOf(table, body.version) };
-  return rowOf(await apiClient.patch(`/tables/${table}/${body.id}`, body, { ...options, headers }));
+  return rowOfAnswer(
+    await apiClient.patch(`/tables/${table}/${body.id}`, body, { ...options, headers }),
+    send,
+  );
 }
 
 /** A list and an object without a field are no row: they say as little as an empty answer. */
-function rowOf(answer: AxiosResponse<Row | unknown[] | ''>): Row | null {
-  const { data } = answer;
-  const row = data && !Array.isArray(data) && Object.keys(data).length > 0 ? data : null;
+async function rowOfAnswer(answer: AxiosResponse<Row | unknown[] | ''>, send: RowSend): Promise<Row | null> {
+  const { data, status } = answer;
+  if (data && !Array.isArray(data) && Object.keys(data).length > 0) return data;
+  const row = status === 200 ? await readArrivedRow(send) : null;
   if (!row) assertNotEmpty({ ...answer, data: '' });
   return row;
+}
+
+/**
+ * The server may take a change without a word, and somebody on the way may answer so in its place: the row itself tells.
+ * Null when nothing has come of the request.
+ */
+async function readArrivedRow({ table, body, signal, isCurrent }: RowSend): Promise<Row | null> {
+  // A server that can't be asked hasn't answered either.
+  const row = await readRefusedCopy(table, String(body.id), signal).then(rowOf, () => null);
+  if (!row || !assignedVersionOf(row, body.version)) return null;
+  if (isCurrent && isUsableEtag(body.version)) return row;
+  // An earlier request may have made the row, and others may have changed it: then its version says nothing of this change.
+  if ((await columnsNotHeld(table, body, row)).length === 0) return row;
+  throw versionConflictFromBody(row);
 }
 
 function ifMatchOf(table: string, version: unknown): string {

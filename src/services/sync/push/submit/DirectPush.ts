@@ -24,7 +24,10 @@ import { createPushContext, type PushContext } from '../PushContext';
 import { BREVAN_PUSH_CHUNK_SIZE, postBrevanPushChunks } from '../platform/brevanPushClient';
 import { brevanPushOrgId } from '../platform/brevanPushRoute';
 import { isApplied, upsertOf } from '../platform/platformRowPush';
+import { columnsNotHeld } from '../refusals/compareWithServerCopy';
 import { pushVerdictOf } from '../refusals/pushVerdict';
+import { readRefusedCopy, rowOf } from '../refusals/serverCopies';
+import { buildPushBody } from '../rows/cleanRecordForPush';
 import { RowAttempt } from '../rows/RowAttempt';
 import { RowHolds } from './RowHolds';
 import { type DirectPushRow, readDirectPushRows, selectRows } from './readDirectPushRows';
@@ -187,14 +190,29 @@ class DirectPush {
         { $type: REQUEST_TYPE, EntityLogicalName: entityLogicalName, Records },
         { expectSubject: cycleVerifiedSubject(this.context.signal) },
       );
-      assertNotEmpty(answer, true);
-      const entries = Object.entries(Object(answer.data));
+      const isEmpty = answer.data === '';
+      const entries = isEmpty ? await this.readArrivedVersions(chunk) : Object.entries(Object(answer.data));
       const versions = new Map(entries.map(([id, value]) => [id.toLowerCase(), value]));
       for (const { id } of chunk) {
         const version = versions.get(id.toLowerCase());
         if (version !== undefined) this.delivered.set(id, toVersion(version));
       }
+      if (versions.size < chunk.length) assertNotEmpty(answer, true);
     }
+  }
+
+  /** After an answer with nothing: what the server holds tells whether the rows have reached it, as in `sendRowToServer`. */
+  private async readArrivedVersions(
+    rows: readonly DirectPushRow[],
+  ): Promise<[id: string, version: unknown][]> {
+    const { table } = this.request;
+    const arrived = rows.map(async ({ id, attempt }): Promise<[string, unknown][]> => {
+      const copy = await readRefusedCopy(table, id, this.context.signal).then(rowOf, () => null);
+      const sent = buildPushBody(attempt.change, attempt.content ?? {}, 'POST');
+      const isHeld = copy !== null && (await columnsNotHeld(table, sent, copy)).length === 0;
+      return isHeld ? [[id, copy.version]] : [];
+    });
+    return (await Promise.all(arrived)).flat();
   }
 
   private async sendThroughPlatform(rows: readonly DirectPushRow[], orgId: string): Promise<void> {
