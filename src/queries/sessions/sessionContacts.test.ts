@@ -70,6 +70,15 @@ describe('the people of a session', () => {
     await clinical.reset();
   });
 
+  it('is named whichever of the server and this device writes its id in capitals', async () => {
+    const id = clinical.id('session-ready');
+    const names = async (asked: string) => (await readSessionNames([asked])).get(id)?.patientName;
+    expect(await names(id.toUpperCase())).toBe('Mia Stone');
+    await clinical.rows('UPDATE kvt_encounterassignment SET id = upper(id)');
+    expect([await names(id), await names(id.toUpperCase())]).toEqual(['Mia Stone', 'Mia Stone']);
+    await clinical.reset();
+  });
+
   it('names only the provider of a session without a learner, and nobody of an unknown session', async () => {
     await clinical.rows(
       'UPDATE msemr_episodeofcare SET msemr_patient_id = ? WHERE id = ?',

@@ -12,8 +12,8 @@ export interface SessionNames {
 /** By session id in lower case; a session whose learner isn't on this device is missing. */
 export async function readSessionNames(sessionIds: readonly string[]): Promise<Map<string, SessionNames>> {
   if (sessionIds.length === 0) return new Map();
-  // The platform may write ids in capitals.
-  const ids = new Set(sessionIds.flatMap((id) => [id, id.toLowerCase()]));
+  // The platform and the rows may differ in the letter case of an id.
+  const ids = new Set(sessionIds.flatMap((id) => [id, id.toLowerCase(), id.toUpperCase()]));
   const rows = await databaseService.executeSql<SessionNames & { id: string }>(
     `SELECT ea.id, c.fullname AS patientName, pr.fullname AS providerName, hs_svc.msemr_name AS serviceName
      ${ENCOUNTER_FROM} ${PATIENT_JOINS} LEFT JOIN contact pr ON pr.id ${inAnyCaseSql('ea.kvt_encounterpractitioner_id')}
