@@ -59,6 +59,24 @@ it('asks again where and when the server says, until the document is there', asy
   ]);
 });
 
+it.each([
+  ['https://functions-prod.hosting.example/reports/7', true],
+  ['https://api.brevan.example/reports/7', true],
+  ['https://functions-qa.hosting.example/reports/7', false],
+  ['https://functions-prod.hosting.example.files.example/7', false],
+  ['https://functions-prod.hosting.example:8443/reports/7', false],
+  ['https://api.brevan.example@files.example/7', false],
+])('shows its token only to the environment’s own servers: %s', async (Location, isOwn) => {
+  server
+    .mockResolvedValueOnce(building({ Location }))
+    .mockResolvedValueOnce(new Response('document', { headers: WORD }));
+  const report = generate();
+  await vi.advanceTimersByTimeAsync(10_000);
+  await report;
+  expect(server.mock.lastCall?.[0]).toBe(Location);
+  expect('Authorization' in (server.mock.lastCall?.[1]?.headers ?? {})).toBe(isOwn);
+});
+
 it('asks nobody else over a line that others can read', async () => {
   server.mockImplementation(async () => building({ Location: 'http://files.example/7' }));
   const report = expect(generate()).rejects.toThrow('named an address that is not safe');

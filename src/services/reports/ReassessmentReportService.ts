@@ -2,6 +2,7 @@
 // again until the document is there.
 import { DEFAULT_GRAPH_LAYOUT, type GraphLayout } from '../../config/constants';
 import { STORAGE_KEYS } from '../../config/storageKeys';
+import { getBrevanApiBaseUrl } from '../../ground/environment/brevanApi';
 import { getConfig } from '../../ground/environment/environments';
 import { logger } from '../../ground/logger/logger';
 import { NO_EPISODE_OF_CARE_MESSAGE, NO_REPORT_DATA_MESSAGE } from '../../ground/reporting/reportAnswers';
@@ -120,7 +121,7 @@ async function requestAndPoll(body: string, layout: GraphLayout, signal?: AbortS
       }),
     );
     signal?.throwIfAborted();
-    answer = await poll(pollAddress(location, apiBaseUrl), apiBaseUrl, signal);
+    answer = await poll(pollAddress(location, apiBaseUrl), signal);
   }
   return answer;
 }
@@ -131,9 +132,11 @@ const graphLayoutHeaders = ({ graphsPerPage, orientation }: GraphLayout) => ({
 });
 
 /** The finished document may lie on somebody else's server, which must not learn who asks for it. */
-async function poll(address: string, apiBaseUrl: string, signal?: AbortSignal): Promise<Response> {
+async function poll(address: string, signal?: AbortSignal): Promise<Response> {
   const { origin, protocol } = new URL(address);
-  const isOwnServer = origin === new URL(apiBaseUrl).origin;
+  const { apiBaseUrl, initialSyncEndpoint } = getConfig();
+  const ownServers = [apiBaseUrl, initialSyncEndpoint, getBrevanApiBaseUrl()];
+  const isOwnServer = ownServers.some((server) => server !== '' && new URL(server).origin === origin);
   if (!isOwnServer && protocol !== 'https:') {
     throw new Error('The report server named an address that is not safe.');
   }
