@@ -63,6 +63,8 @@ export default defineConfig({
     server: { deps: { inline: [/react-native/, /@react-navigation/] } },
     sequence: { sequencer: LongestFirst },
     deps: { optimizer: { ssr: optimizer, client: optimizer } },
+    // A line that is written while a file ends would fail the run.
+    disableConsoleIntercept: true,
     testTimeout: 300_000,
     hookTimeout: 300_000,
     expect: { poll: { timeout: 60_000 } },

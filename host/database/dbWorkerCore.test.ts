@@ -1,3 +1,4 @@
+import { createDecipheriv, createHmac, pbkdf2Sync } from 'node:crypto';
 import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
@@ -91,6 +92,22 @@ describe('opening', () => {
       error: { code: 'SQLITE_NOTADB' },
     });
     expect(rows(open(), 'SELECT name FROM learner')).toEqual([{ name: 'Ada Example' }]);
+  });
+
+  it('writes pages that every other version can read', () => {
+    run('close', { handle: open() });
+    const page = fs.readFileSync(path.join(dbDir, 'a.db')).subarray(0, 4096);
+    const salt = page.subarray(0, 16);
+    const key = pbkdf2Sync(KEY, salt, 256_000, 32, 'sha512');
+    const macSalt = salt.map((byte) => byte ^ 0x3a);
+    const macKey = pbkdf2Sync(key, macSalt, 2, 32, 'sha512');
+    const pageNumber = Buffer.from([1, 0, 0, 0]);
+    const mac = createHmac('sha512', macKey).update(page.subarray(16, 4032)).update(pageNumber);
+    expect(mac.digest()).toEqual(page.subarray(4032));
+    const decipher = createDecipheriv('aes-256-cbc', key, page.subarray(4016, 4032));
+    // SQLite's header after its first 16 bytes, where the salt lies: page size, journal, reserved bytes, fractions.
+    const header = decipher.update(page.subarray(16, 4016)).subarray(0, 8);
+    expect(header.toString('hex')).toBe('1000020250402020');
   });
 
   it('names no path when the directory cannot be created', () => {

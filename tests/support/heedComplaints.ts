@@ -7,8 +7,8 @@ const print = console.error;
 
 console.error = (...values) => {
   const text = format(...values);
-  // Lines of our own log begin with their category.
-  if (!text.startsWith('[')) complaints.push(text);
+  // Lines of our own log begin with their category, and Node.js warns of many requests under one signal, as no browser does.
+  if (!/^(\[|\(node:)/.test(text)) complaints.push(text);
   print(...values);
 };
 

@@ -134,12 +134,24 @@ test('another user-data directory of the same user leaves the key alone', async 
   expect(await start(keystore).decryptString(sealed)).toBe('geheim');
 });
 
-test('a key without an entry of its own is found where it was put', async () => {
+test.each([
+  ['an entry of its own', '{"place":"keystore","entry":"mine"}', 'mine'],
+  ['the entry that all folders shared', '{"place":"keystore"}', 'vima-aba'],
+])('what an earlier version has sealed opens with the key in %s', async (_case, storedPlace, entry) => {
   const keystore = fakeKeystore();
-  fs.writeFileSync(placeFile(), '{"place":"keystore"}');
-  keystore.entries.set('vima-aba', Buffer.alloc(32, 1).toString('base64'));
-  expect(await start(keystore).isEncryptionAvailable()).toBe(true);
+  fs.writeFileSync(placeFile(), storedPlace);
+  keystore.entries.set(entry, Buffer.alloc(32, 1).toString('base64'));
+  const sealed = Buffer.from('djFlYXJsaWVyIHRleHRmgy34g2DkGayQgvmckx39Ij7WkelH3YRT', 'base64');
+  expect(await start(keystore).decryptString(sealed)).toBe('geheim ü');
   expect(keystore.entries.size).toBe(1);
+});
+
+test('no text is sealed twice in the same way, also after another start', async () => {
+  const keystore = fakeKeystore();
+  const storage = start(keystore);
+  const sealed: Buffer[] = [];
+  for (const each of [storage, storage, start(keystore)]) sealed.push(await each.encryptString('geheim'));
+  expect(new Set(sealed.map((text) => text.toString('hex'))).size).toBe(3);
 });
 
 test('a changed value does not open', async () => {

@@ -22,6 +22,9 @@ const answerAt = (time: Date) => noteServerDate(time.toUTCString());
 const pass = (minutes: number) => vi.advanceTimersByTime(minutes * 60_000);
 
 beforeEach(async () => {
+  // What the end of a session sends would go on when the file has ended.
+  vi.spyOn(syncService, 'canReachServer').mockResolvedValue(false);
+  vi.spyOn(syncService, 'sync').mockResolvedValue();
   vi.spyOn(syncService, 'pushAfterMutation').mockReturnValue();
   await clinical.reset();
   await databaseService.ensureAppSessionsTable();

@@ -38,6 +38,13 @@ describe('the device PIN', () => {
     expect(await secureStorage.get('device_pin_hash')).not.toContain('4711');
   });
 
+  it('opens with a record of an earlier version', async () => {
+    const record =
+      '{"v":1,"salt":"ABEiM0RVZneImaq7zN3u/w==","hash":"lJe+jouPQvXfqNNPUfr3orzVctFCPNBZNJlSdyqt18I="}';
+    await secureStorage.set('device_pin_hash', record);
+    expect(await devicePinService.verifyDevicePin('4711')).toBe(true);
+  });
+
   it.each(['{"v":1}', 'not JSON', '{"salt":"AAAA","hash":"AAAA"}'])(
     'is wrong when its record is %s',
     async (record) => {

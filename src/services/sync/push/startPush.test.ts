@@ -131,6 +131,19 @@ it('is through with what the server took and answered with nothing', async () =>
   await window.close();
 });
 
+it('keeps a new row of a session until the server has given it a version', async () => {
+  window = await openPushWindow(server, 'record API');
+  const [id = ''] = await queueObservations(1);
+  const match = { table: 'msemr_observation' };
+  server.control.addRule({ match, times: 1, do: { status: 201, body: { id } } });
+  await window.push();
+  expect(await window.queued()).toEqual(['insert msemr_observation 1']);
+  await window.push();
+  expect(await window.queued()).toEqual([]);
+  expect(window.remote('msemr_observation', id)).toMatchObject({ deleted: false });
+  await window.close();
+});
+
 describe.each(PUSH_PATHS)('through the %s', (path) => {
   beforeEach(async () => {
     window = await openPushWindow(server, path);
