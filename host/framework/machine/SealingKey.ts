@@ -10,8 +10,8 @@ import { type Keystore, NoKeystoreError } from './keystores';
 const PLACE_FILE = 'sealing-key.json';
 const KEY_BYTES = 32;
 
-/** Longer than it takes to type the keyring's password. Who asks later is refused until the answer is there. */
-const PATIENCE_MS = 30_000;
+/** Whoever started the program may be away when the keyring asks. Who asks later is refused until the answer is there. */
+const PATIENCE_MS = 3 * 60_000;
 /** A user who has refused to unlock the keyring is left alone for a while. */
 const PAUSE_MS = 30_000;
 

@@ -107,7 +107,9 @@ test('all who wait share one question to the user, and a refusal holds for a whi
   let answer = () => {};
   keystore.reach = () => new Promise<void>((resolve) => (answer = resolve));
   const waiting = [storage.isEncryptionAvailable(), storage.isEncryptionAvailable()];
-  await vi.advanceTimersByTimeAsync(30_000);
+  await vi.advanceTimersByTimeAsync(170_000);
+  expect(await Promise.race([...waiting, 'still waiting'])).toBe('still waiting');
+  await vi.advanceTimersByTimeAsync(10_000);
   waiting.push(storage.isEncryptionAvailable());
   await vi.advanceTimersByTimeAsync(1);
   expect(await Promise.all(waiting)).toEqual([false, false, false]);
