@@ -62,7 +62,6 @@ export async function admitSigner(signIn: ProviderSignIn): Promise<Admission | n
   const signerEmail = identityEmailOf(credentials.accessToken, credentials);
   const membership = await classifyDeviceMembership(normalizeEmail(signerEmail), userEmail);
   if (!membership) {
-    await clearSlot('an unreadable device');
     endSignIn(store, { error: `${UNREADABLE_DEVICE_MESSAGE} ${NOTHING_CHANGED_SUFFIX}` });
     return null;
   }

@@ -5,7 +5,7 @@ import { openAuthWindow } from '../../../../tests/support/authWindow';
 const OWNER = 'supervisor@practice.example';
 const LEAVER = 'clinician@practice.example';
 
-const { signIn, server, window, reopen } = await installAccountDevice(openAuthWindow, OWNER);
+const { signIn, server, host, window, reopen } = await installAccountDevice(openAuthWindow, OWNER);
 
 const state = () => window.auth.getState();
 
@@ -35,4 +35,16 @@ it('lets somebody in whom only the access token names', async () => {
   server.control.setTokens({ namesInAccessToken: true });
   await window.signInFirst('pin', '2468');
   expect(state()).toMatchObject({ isAuthenticated: true, userEmail: OWNER });
+});
+
+it('names the keystore while it is locked, and keeps nothing of the sign-in for whoever unlocks it', async () => {
+  await window.signInFirst('pin', '2468');
+  await reopen();
+  await state().initialize();
+  signIn.as = LEAVER;
+  host.keystore.state = 'locked';
+  expect(await state().loginWithAuth0()).toBe(false);
+  expect(state().error).toMatch(/^The keystore of this computer is locked or missing/);
+  host.keystore.state = 'available';
+  expect(await window.auth0Service.getSessionCredentials()).toBeNull();
 });

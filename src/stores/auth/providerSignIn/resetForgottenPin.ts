@@ -5,6 +5,7 @@ import { STORAGE_KEYS } from '../../../config/storageKeys';
 import { databaseService } from '../../../database/databaseService';
 import { getAccountKey, isAccountKeyResolved } from '../../../ground/environment/environments';
 import { logger } from '../../../ground/logger/logger';
+import { isKeystoreUnreachableError } from '../../../ground/storage/keystoreErrors';
 import { secureStorage } from '../../../ground/storage/secureStorage';
 import { parkOpenWork } from '../../../services/accounts/leaving/closeAccount';
 import { putAccountsAway } from '../../../services/accounts/leaving/deviceSwitch';
@@ -30,7 +31,6 @@ const log = logger.child('AuthStore');
 export async function resetForgottenPin({ store, credentials }: ProviderSignIn): Promise<Admission | null> {
   const lists = await readDeviceAccounts('for a PIN reset — refusing rather than guessing');
   if (!lists) {
-    await clearSlot('an unreadable device');
     endSignIn(store, { error: UNREADABLE_DEVICE_MESSAGE });
     return null;
   }
@@ -60,13 +60,18 @@ export async function resetForgottenPin({ store, credentials }: ProviderSignIn):
   return { undo };
 }
 
-/** Null when a list can't be read: then nobody can tell whose device this is. */
+/**
+ * Null when a list can't be read: then nobody can tell whose device this is, and the session of whoever signs in is put
+ * away. Rejects when the keystore is out of reach, so that the user is told of it.
+ */
 export async function readDeviceAccounts(
   where: string,
 ): Promise<{ shown: DiscoveredAccount[]; hidden: DiscoveredAccount[] } | null> {
   try {
     return { shown: await loadStoredAccountsStrict(), hidden: await loadHiddenAccountsStrict() };
   } catch (error) {
+    await clearSlot('an unreadable device');
+    if (error instanceof Error && isKeystoreUnreachableError(error.cause)) throw error.cause;
     log.warn(`loginWithAuth0: could not read this device's accounts ${where}`, error);
     return null;
   }
