@@ -7,11 +7,11 @@ export const NativeTlsProbe = {
   async probe(url: string, timeoutMs: number): Promise<TlsProbeResult> {
     const bridge = hostBridge('__tlsProbe');
     if (!bridge) return browserProbe(url, timeoutMs);
-    try {
-      return await bridge.probe(url, timeoutMs);
-    } catch {
-      return browserProbe(url, timeoutMs);
-    }
+    const found = await bridge.probe(url, timeoutMs).catch(() => null);
+    if (found?.ok) return found;
+    // The host knows no proxy: where only that leads out, the page still gets through.
+    const own = await browserProbe(url, timeoutMs);
+    return own.ok ? own : (found ?? own);
   },
 };
 

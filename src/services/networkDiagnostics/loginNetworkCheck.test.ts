@@ -111,16 +111,19 @@ it('checks the servers of environments, each host once', async () => {
   ]);
 });
 
-it('falls back to the page when the host gives no answer, and survives an unreachable server', async () => {
-  (globalThis as Partial<HostBridges>).__tlsProbe = { probe: () => Promise.reject(new Error('gone')) };
+it.each([
+  ['gives no answer', () => Promise.reject(new Error('gone')), 'connect'],
+  ['finds no way, as where only a proxy leads out', async () => ({ ...ANSWERED, ...TIMED_OUT }), 'timeout'],
+])('asks the page when the host %s, and survives an unreachable server', async (_case, probe, errorCode) => {
+  (globalThis as Partial<HostBridges>).__tlsProbe = { probe };
   vi.stubGlobal('fetch', async (url: string) => {
     if (url.includes(IDENTITY)) throw new TypeError('Failed to fetch');
     return new Response();
   });
   const report = await runLoginNetworkCheck();
   vi.unstubAllGlobals();
-  expect(report?.results.map(({ reachable, errorCode }) => `${reachable} ${errorCode}`)).toEqual([
-    'false connect',
+  expect(report?.results.map((result) => `${result.reachable} ${result.errorCode}`)).toEqual([
+    `false ${errorCode}`,
     'true ',
     'true ',
   ]);
