@@ -38,6 +38,13 @@ it.each<[name: string, sql: string, count: number | null]>([
     `${QUEUE} CREATE TABLE session_note_version_pending (a); INSERT INTO session_note_version_pending VALUES (1), (2);`,
     3,
   ],
+  [
+    'reports and phase changes, which may be lost',
+    `${QUEUE} CREATE TABLE sync_conflict_queue (a); INSERT INTO sync_conflict_queue VALUES (1);
+     CREATE TABLE pending_phase_change (a); INSERT INTO pending_phase_change VALUES (1);
+     CREATE TABLE session_submit_confirmation (a); INSERT INTO session_submit_confirmation VALUES (1);`,
+    1,
+  ],
 ])('counts the unsynced work of %s', async (_, sql, count) => {
   const database = await openMemoryImage(databaseImage({ sql }));
   expect(await countDatabaseUnsyncedWork(memoryRunner(database))).toBe(count);

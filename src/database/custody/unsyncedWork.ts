@@ -8,6 +8,7 @@ import { preferencesStorage } from '../../ground/storage/preferencesStorage';
 import { databaseParts } from '../base/databaseParts';
 import { recordKeptCopyReason } from '../base/keptCopyReasons';
 import type { SqlRunner } from '../base/types';
+import { DEVICE_TABLES, type DeviceTable } from '../tables/schema/deviceTables';
 import { probeAccountDatabasePresence } from './accountDatabasePresence';
 import { UnsyncedWorkKeptError } from './custodyErrors';
 
@@ -40,8 +41,6 @@ export const KEPT_SIGNATURES_PREFIX = 'SubmitSignatures:';
 export const KEPT_SIGNATURES = `AppLocalVariable
   WHERE variable_name LIKE '${KEPT_SIGNATURES_PREFIX}%' AND variable_value NOT LIKE '%"failedAtMs":%'`;
 
-const NOTE_VERSIONS = 'session_note_version_pending';
-
 const log = logger.child('DatabaseService.web');
 
 let hasWarned = false;
@@ -53,11 +52,10 @@ export async function countDatabaseUnsyncedWork(db: SqlRunner): Promise<number |
       await db.executeSql<{ name: string }>("SELECT name FROM sqlite_master WHERE type = 'table'")
     ).map(({ name }) => name);
     if (!tables.includes('__pending_changes')) return tables.every(isBookkeepingTable) ? 0 : null;
-    const changes = await countRows(db, '__pending_changes');
-    const signatures = tables.includes('signature_upload_queue') ? await countOpenSignatures(db) : 0;
-    const kept = await countKeptSignatures(db);
-    const noteVersions = tables.includes(NOTE_VERSIONS) ? await countRows(db, NOTE_VERSIONS) : 0;
-    const total = changes + signatures + kept + noteVersions;
+    let total = (await countRows(db, '__pending_changes')) + (await countKeptSignatures(db));
+    for (const table of DEVICE_TABLES) {
+      if (tables.includes(table.name)) total += await countUnsentRows(db, table);
+    }
     return Number.isFinite(total) ? total : null;
   } catch {
     return null;
@@ -80,11 +78,12 @@ const isBookkeepingTable = (name: string) =>
   name === 'AppLocalVariable' || name === '_migrations' || name.startsWith('sqlite_');
 
 /** Tables of older databases do not record refusals: all of their rows count. */
-async function countOpenSignatures(db: SqlRunner): Promise<number> {
+async function countUnsentRows(db: SqlRunner, { name, unsent }: DeviceTable): Promise<number> {
+  if (typeof unsent === 'boolean') return unsent ? countRows(db, name) : 0;
   try {
-    return await countRows(db, 'signature_upload_queue WHERE refusedAt IS NULL');
+    return await countRows(db, `${name} WHERE ${unsent}`);
   } catch {
-    return countRows(db, 'signature_upload_queue');
+    return countRows(db, name);
   }
 }
 

@@ -2,11 +2,12 @@
 // what the device knew that recorded last.
 import { OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
 import { SESSION_STATUS_CODES } from '../../config/optionSets';
-import { MEASURES } from '../../shared/measures/MEASURES';
+import { MEASURES, RATE_CODE_IDS } from '../../shared/measures/MEASURES';
+import { settingsOfObservation } from '../../shared/measures/settingsOfObservation';
 import { sqlLowerIn, withOptionSetCodes } from '../../shared/text/sqlText';
 import { isCorrectTrialSql, trialCountSql } from './trialSql';
 
-const { Count, DTTGoal, Prompt, TaskAnalysis, RatePerHour, RatePerMinute } = OBSERVATION_CODE_IDS;
+const { Count, DTTGoal, Prompt, TaskAnalysis } = OBSERVATION_CODE_IDS;
 
 const timedCodes = (isAverage: boolean): readonly string[] =>
   Object.values(MEASURES).flatMap(({ entry, isAverageScore, observationCodes }) =>
@@ -14,6 +15,7 @@ const timedCodes = (isAverage: boolean): readonly string[] =>
   );
 const SUMMED_TIMES = timedCodes(false);
 const AVERAGED_TIMES = timedCodes(true);
+const HOURLY_RATES = RATE_CODE_IDS.filter((id) => settingsOfObservation(id).ratePeriod === 'perHour');
 
 const codeSql = (alias: string) => `lower(${alias}.msemr_code_id)`;
 const hasCodeSql = (alias: string, codes: readonly string[]) =>
@@ -32,11 +34,10 @@ const isUnscoredSql = (
       AND ${sqlLowerIn('running.statuscode', withOptionSetCodes(SESSION_STATUS_CODES, ['InProgress']))})`;
 
 /** A rate holds how many entries there are until the end of its session. */
-export const isUnscoredRateSql = (alias: string): string => isUnscoredSql(alias, RatePerHour, RatePerMinute);
+export const isUnscoredRateSql = (alias: string): string => isUnscoredSql(alias, ...RATE_CODE_IDS);
 
 /** For the observation under the alias; null while it has no score. */
 export function scoredQuantitySql(alias: string): string {
-  const code = codeSql(alias);
   const ofEntries = (value: string) => ofEntriesSql(alias, value);
   const rate = (periodSeconds: number) =>
     ofEntries(
@@ -45,7 +46,7 @@ export function scoredQuantitySql(alias: string): string {
   const duration = `CASE WHEN ${hasCodeSql(alias, SUMMED_TIMES)} THEN ${ofEntries('SUM(c.msemr_valuequantityvalue)')}
     WHEN ${hasCodeSql(alias, AVERAGED_TIMES)} THEN ${ofEntries('CAST(AVG(c.msemr_valuequantityvalue) AS INTEGER)')} END`;
   return `CASE WHEN ${isUnscoredRateSql(alias)}
-      THEN CASE ${code} WHEN '${RatePerHour}' THEN ${rate(3_600)} ELSE ${rate(60)} END
+      THEN CASE WHEN ${hasCodeSql(alias, HOURLY_RATES)} THEN ${rate(3_600)} ELSE ${rate(60)} END
     WHEN ${isUnscoredSql(alias, Count)} THEN ${ofEntries('count(*)')}
     WHEN ${isUnscoredSql(alias, ...SUMMED_TIMES, ...AVERAGED_TIMES)} THEN ${duration}
     ELSE COALESCE(${alias}.msemr_valuetypequantityvalue, ${alias}.kvtemr_valueinteger, ${duration}) END`;

@@ -1,7 +1,7 @@
 // One entry in the history of a target, and how its score reads. Charts read the score text back, so its forms are fixed.
-import { OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
 import { FORMS, measureFormOfObservation } from '../../shared/measures/MEASURES';
 import type { RecordedForm } from '../../shared/measures/Measure';
+import { settingsOfObservation } from '../../shared/measures/settingsOfObservation';
 import { roundToTwoDecimals } from '../../shared/targets/rates';
 
 export type HistoryChangeType = 'phaseChange' | 'conditionChange' | 'promptChange' | 'stepChange';
@@ -119,7 +119,7 @@ export function scoreDisplayOf(codeId: string, score: StoredScore): string | nul
       return quantity === null ? NO_SCORE : clockText(Math.floor(quantity));
     case 'rate':
       if (quantity === null) return NO_SCORE;
-      return `${rateNumber(quantity)}/${codeId === OBSERVATION_CODE_IDS.RatePerHour ? 'hr' : 'min'}`;
+      return `${rateNumber(quantity)}/${settingsOfObservation(codeId).ratePeriod === 'perHour' ? 'hr' : 'min'}`;
     case 'count':
       return quantity === null ? NO_SCORE : String(Math.round(quantity));
     case null:

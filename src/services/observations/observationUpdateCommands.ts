@@ -1,6 +1,6 @@
 // Scores the summaries of targets in a session anew, from their trials as they are stored: after trials changed in bulk,
 // and when a session ends. A target that fails is logged and leaves the others alone; nothing here rejects.
-import { OBSERVATION_CODE_IDS, TARGET_DATA_POINT_CODE_IDS } from '../../config/clinicalIds';
+import { TARGET_DATA_POINT_CODE_IDS } from '../../config/clinicalIds';
 import { TA_NA_ID, TA_YES_ID } from '../../config/taskAnalysis';
 import type { SqlRow } from '../../database/base/types';
 import { databaseService } from '../../database/databaseService';
@@ -14,8 +14,8 @@ import type { ScoredTarget } from '../../queries/queryParts';
 import { changeAndSend, updateFields } from '../../queries/queuedWrites';
 import { notRefusedSql } from '../../queries/refusedRows';
 import { setActivePromptLevel } from '../../queries/targets/targetPrompts';
-import { idsEqual } from '../../shared/ids/idsEqual';
 import type { SummaryStatus } from '../../shared/measures/Measure';
+import { settingsOfObservation } from '../../shared/measures/settingsOfObservation';
 import { ratePerPeriod } from '../../shared/targets/rates';
 import { isTrueLike } from '../../shared/text/lenientBoolean';
 import { sqlLowerIn } from '../../shared/text/sqlText';
@@ -109,14 +109,14 @@ export const observationUpdateCommands = {
         const episodes = await read<{ seconds: unknown; codeId: string }>(
           sessionId,
           target.targetId,
-          `SELECT c.msemr_valuequantityvalue AS seconds, o.msemr_code_id AS codeId ${DATA_POINTS_FROM} ORDER BY c.id`,
+          `SELECT c.msemr_valuequantityvalue AS seconds, lower(o.msemr_code_id) AS codeId ${DATA_POINTS_FROM} ORDER BY c.id`,
         );
-        const isTotal = idsEqual(episodes[0]?.codeId, OBSERVATION_CODE_IDS.TotalDuration);
+        const { durationType } = settingsOfObservation(episodes[0]?.codeId ?? '');
         const fields = {
           msemr_valuetypequantityvalue: averageDurationSeconds(
             sumOf(episodes, ({ seconds }) => seconds),
             episodes.length,
-            isTotal,
+            durationType === 'TotalDuration',
           ),
           msemr_valuerationumeratorvalue: episodes.length,
         };
@@ -148,7 +148,7 @@ export const observationUpdateCommands = {
         sessionId,
         targetId,
         `SELECT c.msemr_valuequantityvalue AS count, c.msemr_valuerationumerator AS seconds,
-           o.msemr_valueboolean AS isOverSession, o.msemr_code_id AS codeId ${DATA_POINTS_FROM} ORDER BY c.id`,
+           o.msemr_valueboolean AS isOverSession, lower(o.msemr_code_id) AS codeId ${DATA_POINTS_FROM} ORDER BY c.id`,
       );
       await writeSummary(sessionId, targetId, rateFields(intervals, sessionMinutes));
     });
@@ -195,9 +195,9 @@ function rateFields(intervals: readonly RateInterval[], sessionMinutes: number):
   const isOverSession = isTrueLike(first?.isOverSession);
   const seconds = isOverSession ? sessionMinutes * 60 : sumOf(intervals, (interval) => interval.seconds);
   const count = isOverSession ? intervals.length : sumOf(intervals, (interval) => interval.count);
-  const period = idsEqual(first?.codeId, OBSERVATION_CODE_IDS.RatePerHour) ? 'perHour' : 'perMinute';
+  const { ratePeriod } = settingsOfObservation(first?.codeId ?? '');
   return {
-    msemr_valuetypequantityvalue: ratePerPeriod(count, seconds, period) ?? 0,
+    msemr_valuetypequantityvalue: ratePerPeriod(count, seconds, ratePeriod) ?? 0,
     msemr_valuerationumeratorvalue: seconds,
     msemr_valueratiodenominatorvalue: count,
   };

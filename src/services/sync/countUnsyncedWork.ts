@@ -1,8 +1,15 @@
 import { countKeptSignatures } from '../../database/custody/unsyncedWork';
 import { databaseService } from '../../database/databaseService';
+import type { UnsentTable } from '../../database/tables/schema/deviceTables';
 import { countOwedNoteVersions } from './push/signatures/sessionNoteVersionQueue';
 import { ListenerList } from './scheduler/ListenerList';
 import { syncParts } from './syncParts';
+
+/** "Unpushed items" lists them, too: `usePendingChangesList.ts`. */
+const SENT_APART: Readonly<Record<UnsentTable, () => Promise<number>>> = {
+  signature_upload_queue: () => syncParts.countQueuedSignatureUploads(),
+  session_note_version_pending: countOwedNoteVersions,
+};
 
 /**
  * The open account's queued changes and signature drawings, signatures that wait for their submit, and signed notes that the
@@ -11,9 +18,8 @@ import { syncParts } from './syncParts';
 export async function countUnsyncedWork(): Promise<number> {
   const counts = await Promise.all([
     databaseService.getPendingChangeCount(),
-    syncParts.countQueuedSignatureUploads(),
     countKeptSignatures(databaseService),
-    countOwedNoteVersions(),
+    ...Object.values(SENT_APART).map((count) => count()),
   ]);
   return counts.reduce((sum, count) => sum + count, 0);
 }

@@ -65,6 +65,13 @@ export function measureFormOfObservation(codeId: string): MeasureForm | null {
   );
 }
 
+/** Of observations that hold a rate; `settingsOfObservation` tells its period. */
+export const RATE_CODE_IDS: readonly string[] = [
+  ...new Set(
+    MEASURE_ENTRIES.flatMap(([, { unit, observationCodes }]) => (unit === 'rate' ? observationCodes : [])),
+  ),
+];
+
 /** For whoever knows the form alone. */
 export const FORMS: Readonly<Record<MeasureForm, FormOfMeasure>> = {
   dtt: trials,

@@ -1,6 +1,6 @@
-import { OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
+import { OBSERVATION_CODE_IDS, type ObservationCodeId } from '../../config/clinicalIds';
 
-const { TotalDuration, AverageDuration, RatePerHour, RatePerMinute } = OBSERVATION_CODE_IDS;
+const CODES = OBSERVATION_CODE_IDS;
 
 interface SettingsOfObservation {
   readonly durationType?: 'TotalDuration' | 'AverageDuration';
@@ -8,11 +8,17 @@ interface SettingsOfObservation {
 }
 
 const SETTINGS: Readonly<Record<string, SettingsOfObservation>> = {
-  [TotalDuration]: { durationType: 'TotalDuration' },
-  [AverageDuration]: { durationType: 'AverageDuration' },
-  [RatePerHour]: { ratePeriod: 'perHour' },
-  [RatePerMinute]: { ratePeriod: 'perMinute' },
-};
+  [CODES.Count]: {},
+  [CODES.AverageDuration]: { durationType: 'AverageDuration' },
+  [CODES.TotalDuration]: { durationType: 'TotalDuration' },
+  [CODES.Prompt]: {},
+  [CODES.DTTGoal]: {},
+  [CODES.TaskAnalysis]: {},
+  [CODES.RatePerMinute]: { ratePeriod: 'perMinute' },
+  [CODES.RatePerHour]: { ratePeriod: 'perHour' },
+  [CODES.SessionNarrative]: {},
+  [CODES.AbcObservation]: {},
+} satisfies Record<ObservationCodeId, SettingsOfObservation>;
 
 /**
  * How a target was set up when its data were taken, as far as the observation's code, in lower case, tells. It may be set up

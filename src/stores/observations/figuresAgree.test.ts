@@ -19,6 +19,7 @@ import { buildSessionDataSentences } from '../../services/notes/narrative/buildS
 import { isCountDetail, isDurationDetail } from '../../services/observations/scores';
 import { isTarget, type TargetListItem } from '../../services/observations/TargetListItem';
 import { EndObservationsService } from '../../services/sessions/ending/EndObservationsService';
+import { scoreSessionRates } from '../../services/sessions/ending/scoreSessionRates';
 import { percentScore } from '../../shared/measures/entries';
 import { MEASURES } from '../../shared/measures/MEASURES';
 import { buildAbcChartData } from '../../shared/observations/abcChartData';
@@ -319,6 +320,16 @@ it('every place tells the same figure of a target, whatever its measure', async 
   const abcRows = await listAbcReportRows(clinical.id('mia-throwing-abc'));
   const { report } = buildAbcChartData(abcRows, { days: 1, nowMs: Date.now() });
   expect(report.observationCount).toBe(1);
+
+  // The session was twice as long, as it turns out.
+  await clinical.rows('UPDATE kvt_encounterassignment SET kvt_duration = 60 WHERE id = ?', sessionId());
+  await scoreSessionRates(sessionId());
+  for (const [name, { figure }] of Object.entries(TARGETS)) {
+    const { isOverSession } = MEASURES[row(name).formOfMeasureDetail];
+    expect
+      .soft(await storedFigure(name), `${name}, corrected`)
+      .toBe(isOverSession ? Number(figure) / 2 : figure);
+  }
 });
 
 it('the same holds for behaviours that are averaged, or observed in periods', async () => {

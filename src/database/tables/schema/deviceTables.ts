@@ -1,6 +1,6 @@
 // The tables that exist on this device only: what waits to be sent by ways of its own, and what was seen and signed here.
 
-interface DeviceTable {
+export interface DeviceTable {
   name: string;
   /** The migration that creates it. */
   since: number;
@@ -8,22 +8,29 @@ interface DeviceTable {
   columns: Readonly<Record<string, string>>;
   /** By the number of their migration. */
   laterColumns?: Readonly<Record<number, Readonly<Record<string, string>>>>;
+  /**
+   * Whether its rows, or those of a condition, are work that the server has yet to get: such a database isn't deleted
+   * unasked. False also for what may be lost with it. Those of the open account are counted in `countUnsyncedWork.ts`.
+   */
+  unsent: boolean | string;
 }
 
 const KEY = 'TEXT PRIMARY KEY NOT NULL';
 const COUNT = 'INTEGER NOT NULL DEFAULT 0';
 
-export const DEVICE_TABLES: readonly DeviceTable[] = [
+const described = [
   // Since when a user's comments are tracked. Nothing reads it any more.
   {
     name: '__bt_comment_tracking_state',
     since: 8,
+    unsent: false,
     columns: { userId: 'TEXT PRIMARY KEY', initializedAt: 'TEXT NOT NULL' },
   },
   // A session note as it stood when it was signed.
   {
     name: 'session_note_signed_snapshot',
     since: 14,
+    unsent: false,
     columns: {
       assignmentId: KEY,
       narrativeText: 'TEXT NOT NULL',
@@ -49,6 +56,7 @@ export const DEVICE_TABLES: readonly DeviceTable[] = [
   {
     name: 'session_submit_confirmation',
     since: 15,
+    unsent: false,
     columns: {
       assignmentId: KEY,
       submittedOn: 'TEXT NOT NULL',
@@ -63,6 +71,7 @@ export const DEVICE_TABLES: readonly DeviceTable[] = [
   {
     name: 'signature_upload_queue',
     since: 44,
+    unsent: 'refusedAt IS NULL',
     columns: {
       attestationId: KEY,
       svg: 'TEXT NOT NULL',
@@ -77,6 +86,7 @@ export const DEVICE_TABLES: readonly DeviceTable[] = [
   {
     name: 'sync_conflict_queue',
     since: 54,
+    unsent: false,
     columns: {
       id: KEY,
       tableName: 'TEXT NOT NULL',
@@ -93,6 +103,7 @@ export const DEVICE_TABLES: readonly DeviceTable[] = [
   {
     name: 'pending_phase_change',
     since: 56,
+    unsent: false,
     columns: {
       id: KEY,
       targetId: 'TEXT NOT NULL',
@@ -107,7 +118,12 @@ export const DEVICE_TABLES: readonly DeviceTable[] = [
   {
     name: 'session_note_version_pending',
     since: 65,
+    unsent: true,
     columns: { assignmentId: KEY, submittedAt: 'TEXT NOT NULL', attempts: COUNT, nextAttemptAt: 'TEXT' },
     laterColumns: { 66: { reason: 'TEXT' } },
   },
-];
+] as const satisfies readonly DeviceTable[];
+
+export const DEVICE_TABLES: readonly DeviceTable[] = described;
+
+export type UnsentTable = Exclude<(typeof described)[number], { unsent: false }>['name'];

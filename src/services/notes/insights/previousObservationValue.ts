@@ -1,17 +1,15 @@
 // The value of one earlier observation, in the unit of its kind: a count, a percentage, seconds or a rate.
-import { DTT_YES_ID, OBSERVATION_CODE_IDS } from '../../../config/clinicalIds';
+import { DTT_YES_ID } from '../../../config/clinicalIds';
 import { FORMS, measureFormOfObservation } from '../../../shared/measures/MEASURES';
+import { settingsOfObservation } from '../../../shared/measures/settingsOfObservation';
 import type { OptionalRatePeriod } from '../../../shared/targets/rates';
 import type { EarlierComponent, EarlierObservation } from './earlierObservations';
 import { percentHalfEven, roundHundredthsHalfEven } from './halfEvenRounding';
 
-const ownPeriodOf = ({ codeId }: EarlierObservation): OptionalRatePeriod =>
-  codeId === OBSERVATION_CODE_IDS.RatePerHour ? 'perHour' : 'perMinute';
-
 /** Null where there is nothing to compare with. `ratePeriod` is the target's of today, which may have been another one then. */
 export function previousObservationValue(
   observation: EarlierObservation,
-  ratePeriod: OptionalRatePeriod = ownPeriodOf(observation),
+  ratePeriod: OptionalRatePeriod = settingsOfObservation(observation.codeId).ratePeriod,
 ): number | null {
   const { codeId, components } = observation;
   const quantity = whole(observation.quantity);
@@ -32,7 +30,7 @@ export function previousObservationValue(
         ? percent(numerator, denominator)
         : percent(components.filter(isCorrect).length, components.length);
     case 'duration': {
-      const isTotal = codeId === OBSERVATION_CODE_IDS.TotalDuration;
+      const isTotal = settingsOfObservation(codeId).durationType === 'TotalDuration';
       if (components.length === 0) return isTotal && !numerator ? 0 : (quantity ?? 0);
       return isTotal ? recordedSeconds : Math.trunc(recordedSeconds / components.length);
     }

@@ -1,15 +1,19 @@
-// The session note as an organisation configures it: a template of sections, each with fields of nine kinds.
+// The session note as an organisation configures it: a template of sections, each with its fields.
 
-export type NoteFieldType =
-  | 'freeText'
-  | 'longText'
-  | 'dropdown'
-  | 'multiSelect'
-  | 'checkbox'
-  | 'numeric'
-  | 'yesNo'
-  | 'sessionData'
-  | 'composedSentence';
+/** A type that these don't know is typed and printed as a text: `ConfiguredFieldInput.tsx`, `fieldPrintedValue.ts`. */
+export const FIELD_TYPE_CODES = {
+  862590000: 'freeText',
+  862590001: 'longText',
+  862590002: 'dropdown',
+  862590003: 'multiSelect',
+  862590004: 'checkbox',
+  862590005: 'numeric',
+  862590006: 'yesNo',
+  862590007: 'sessionData',
+  862590008: 'composedSentence',
+} as const;
+
+export type NoteFieldType = (typeof FIELD_TYPE_CODES)[keyof typeof FIELD_TYPE_CODES];
 
 export interface ConfiguredField {
   readonly id: string;

@@ -4,37 +4,22 @@ import { logger } from '../../../ground/logger/logger';
 import type { ConfiguredFieldRow, ConfiguredSectionRow } from '../../../queries/notes/noteTemplates';
 import { optionLabel, type StoredOption } from '../../../shared/text/optionLabels';
 import { noteMarkupProblem, noteMarkupTagNumbers } from '../markup/parseNoteMarkup';
-import type { ConfiguredField, ConfiguredSection, NoteFieldType } from './configuredNoteTemplate';
-
-export const FIELD_TYPE_CODES: Readonly<Record<number, NoteFieldType>> = {
-  862590000: 'freeText',
-  862590001: 'longText',
-  862590002: 'dropdown',
-  862590003: 'multiSelect',
-  862590004: 'checkbox',
-  862590005: 'numeric',
-  862590006: 'yesNo',
-  862590007: 'sessionData',
-  862590008: 'composedSentence',
-};
+import {
+  type ConfiguredField,
+  type ConfiguredSection,
+  FIELD_TYPE_CODES,
+  type NoteFieldType,
+} from './configuredNoteTemplate';
 
 /** In lower case. */
 export const FIELD_TYPE_ALIASES: Readonly<Record<string, NoteFieldType>> = {
+  ...Object.fromEntries(Object.values(FIELD_TYPE_CODES).map((type) => [type.toLowerCase(), type])),
   'free text': 'freeText',
-  freetext: 'freeText',
   'long text': 'longText',
-  longtext: 'longText',
-  dropdown: 'dropdown',
   'multi-select': 'multiSelect',
-  multiselect: 'multiSelect',
-  checkbox: 'checkbox',
-  numeric: 'numeric',
   'yes/no': 'yesNo',
-  yesno: 'yesNo',
   'session data': 'sessionData',
-  sessiondata: 'sessionData',
   'composed sentence': 'composedSentence',
-  composedsentence: 'composedSentence',
 };
 
 const log = logger.child('sessionNoteSectionConfigService');

@@ -1,11 +1,11 @@
 // Scores the rates over a whole session anew once its length has changed. Never rejects: the new times are stored
 // already.
-import { OBSERVATION_CODE_IDS } from '../../../config/clinicalIds';
 import { SESSION_STATUS_CODES } from '../../../config/optionSets';
 import { databaseService } from '../../../database/databaseService';
 import { combineGuids } from '../../../ground/ids/ids';
 import { logger } from '../../../ground/logger/logger';
 import { idsEqual } from '../../../shared/ids/idsEqual';
+import { RATE_CODE_IDS } from '../../../shared/measures/MEASURES';
 import { isTrueLike } from '../../../shared/text/lenientBoolean';
 import { sqlLowerIn, withOptionSetCodes } from '../../../shared/text/sqlText';
 import { observationUpdateCommands } from '../../observations/observationUpdateCommands';
@@ -35,7 +35,7 @@ async function readRatedTargets(sessionId: string): Promise<string[]> {
     `SELECT o.id, o.kvt_target_id AS targetId, o.msemr_valueboolean AS isOverSession
      FROM msemr_observation o JOIN kvt_encounterassignment ea ON ea.id = o.kvt_encounterservice_id
      WHERE o.kvt_encounterservice_id = ? AND o.kvt_target_id IS NOT NULL
-       AND ${sqlLowerIn('o.msemr_code_id', [OBSERVATION_CODE_IDS.RatePerHour, OBSERVATION_CODE_IDS.RatePerMinute])}
+       AND ${sqlLowerIn('o.msemr_code_id', RATE_CODE_IDS)}
        AND NOT COALESCE(${KEEPS_RATES}, 0)
        AND EXISTS (SELECT 1 FROM msemr_observationcomponent c WHERE c.msemr_observation_id = o.id)`,
     [sessionId],
