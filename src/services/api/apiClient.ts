@@ -1,5 +1,7 @@
-// The one client for JSON requests to the record API and the platform API. Every request carries the stored bearer;
-// a 401 refreshes the token once for everybody who waits; what a passing trouble broke is sent again.
+// The client for JSON requests in the name of the open account, to the record API and the platform API. Every request carries
+// the stored bearer; a 401 refreshes the token once for everybody who waits; what a passing trouble broke is sent again.
+// What brings a token of its own, or none, and judges each failure itself goes out through `axios`: sign-in, rights, support,
+// signatures, series. `bearerHeaders.ts` has the headers.
 import axios, { type AxiosError, type AxiosResponse, type InternalAxiosRequestConfig } from 'axios';
 import { API_REQUEST_TIMEOUT_MS, OSTREL_DB_SCHEMA_VERSION } from '../../config/constants';
 import { STORAGE_KEYS } from '../../config/storageKeys';

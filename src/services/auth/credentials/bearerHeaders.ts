@@ -1,4 +1,4 @@
-// The headers of requests that are made without the request client: streamed, binary and long ones.
+// The headers of requests that go past `apiClient`: those with a token of their own, and streamed, binary and long ones.
 import { OSTREL_DB_SCHEMA_VERSION } from '../../../config/constants';
 import { STORAGE_KEYS } from '../../../config/storageKeys';
 import { secureStorage } from '../../../ground/storage/secureStorage';
