@@ -144,7 +144,9 @@ test.each([
   fs.writeFileSync(placeFile(), storedPlace);
   keystore.entries.set(entry, Buffer.alloc(32, 1).toString('base64'));
   const sealed = Buffer.from('djFlYXJsaWVyIHRleHRmgy34g2DkGayQgvmckx39Ij7WkelH3YRT', 'base64');
-  expect(await start(keystore).decryptString(sealed)).toBe('geheim ü');
+  const storage = start(keystore);
+  expect(await storage.isEncryptionAvailable()).toBe(true);
+  expect(await storage.decryptString(sealed)).toBe('geheim ü');
   expect(keystore.entries.size).toBe(1);
 });
 
