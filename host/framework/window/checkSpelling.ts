@@ -25,5 +25,16 @@ async function loadSpeller(): Promise<Speller> {
     import('dictionary-en'),
   ]);
   const loaded = nspell(Buffer.from(dictionary.aff), Buffer.from(dictionary.dic));
-  return { correct: (word) => loaded.correct(word), suggest: (word) => loaded.suggest(word) };
+  return {
+    correct: (word) => loaded.correct(word),
+    suggest: (word) => swappedFirst(word, loaded.suggest(word)),
+  };
 }
+
+/** Fast fingers swap letters more than anything else; for "teh" the dictionary has "the" in the ninth place. */
+function swappedFirst(word: string, suggestions: string[]): string[] {
+  const isSwapped = (suggestion: string) => Number(lettersOf(suggestion) === lettersOf(word));
+  return suggestions.toSorted((first, second) => isSwapped(second) - isSwapped(first));
+}
+
+const lettersOf = (word: string): string => [...word.toLowerCase()].sort().join('');
