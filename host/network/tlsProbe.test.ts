@@ -1,7 +1,10 @@
 import { createHash, X509Certificate } from 'node:crypto';
+import dns from 'node:dns';
+import { once } from 'node:events';
 import * as http from 'node:http';
 import * as net from 'node:net';
-import { afterEach, beforeAll, describe, expect, it } from 'vitest';
+import { Worker } from 'node:worker_threads';
+import { afterEach, beforeAll, describe, expect, it, vi } from 'vitest';
 import { type Certificate, makeCertificate, startHttpsServer } from '../../tests/support/certificates';
 import { fakeIpcMain } from '../../tests/support/hostFakes';
 import { engineNetwork } from '../../tests/support/window/engineNetwork';
@@ -196,6 +199,30 @@ describe('targets', () => {
     expect(silent).toMatchObject({ ok: false, errorCode: 'timeout', errorMessage: 'tls-probe-timeout' });
     expect((silent as { latencyMs: number }).latencyMs).toBeGreaterThanOrEqual(990);
     expect(engine.partitions).toEqual([]);
+  });
+
+  it('waits for a slow service that has two addresses', async () => {
+    // While its queue is full, the system passes over whoever knocks; they try again after a second.
+    const busy = new Worker(
+      `const server = require('node:http').createServer((request, response) => response.end());
+       server.listen({ port: 0, host: '127.0.0.1', backlog: 1 }, () => {
+         require('node:worker_threads').parentPort.postMessage(server.address().port);
+         Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 700);
+       });`,
+      { eval: true },
+    );
+    const [port] = await once(busy, 'message');
+    servers.push({ close: () => void busy.terminate() });
+    const queue = [net.connect(port, '127.0.0.1'), net.connect(port, '127.0.0.1')];
+    await Promise.all(queue.map((socket) => once(socket, 'connect')));
+    const addresses = ['127.0.0.1', '::1'].map((address) => ({ address, family: net.isIP(address) }));
+    const lookup = (_host: string, _options: object, answer: (error: null, found: object) => void) =>
+      answer(null, addresses);
+    vi.spyOn(dns, 'lookup').mockImplementationOnce(lookup as typeof dns.lookup);
+    expect(await probeUrl(`http://localhost:${port}/`, 8000, { allowLoopback: true })).toMatchObject({
+      ok: true,
+    });
+    for (const socket of queue) socket.destroy();
   });
 
   it.each([

@@ -157,7 +157,12 @@ async function probeDirectly(
 /** Gives the status as soon as the headers are there, over a connection made for this request alone. */
 function requestHeaders(url: URL, timeoutMs: number, onSecure: (socket: TLSSocket) => void): Promise<number> {
   return new Promise((resolve, reject) => {
-    const options = { agent: false as const, timeout: timeoutMs };
+    const options = {
+      agent: false as const,
+      timeout: timeoutMs,
+      // Node gives each of several addresses a quarter of a second, in which a slow line may not answer.
+      autoSelectFamilyAttemptTimeout: Math.round(timeoutMs / 4),
+    };
     // Not verified here, because a chain that fails is what the check is about; nothing is sent but a GET.
     const request =
       url.protocol === 'https:'
