@@ -5,11 +5,13 @@ import { once } from 'node:events';
 import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, symlinkSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import type { Page } from 'playwright-core';
 import { afterEach, expect, onTestFinished, test } from 'vitest';
 import { WebSocket } from 'ws';
 import type { HostBridges } from '../../host/contract';
 import { launchDesktopApp, type RunningHost, startHost } from '../support/window/desktopApp';
 import { evaluateInWindow } from '../support/window/evaluateInWindow';
+import type { Place } from '../support/window/hand';
 
 const BRIDGES = [
   '__electronSecure',
@@ -28,6 +30,10 @@ const BRIDGES = [
 ];
 
 const POLL = { interval: 100 };
+
+/** From the pointer down to the middle of a menu's item. */
+const FIRST_ITEM_PX = 18;
+const PASTE_PX = 126;
 
 let running: RunningHost | undefined;
 
@@ -59,21 +65,27 @@ test('a right-click corrects a misspelled word, and takes it back', async () => 
     document.body.append(note);
   });
   const note = page.locator('textarea');
-  /** The menu opens at the pointer; nobody but the user can reach into it. */
-  const pickFirst = async (x: number, y: number) => {
-    await page.mouse.click(x, y, { button: 'right' });
-    await page.waitForFunction(
-      ([atX, atY]) => document.elementFromPoint(atX, atY)?.parentElement === document.documentElement,
-      [x + 20, y + 18] as const,
-    );
-    // Of fingers that rest on a trackpad.
-    await page.mouse.wheel(0, 2);
-    await page.mouse.click(x + 20, y + 18);
-  };
-  await pickFirst(15, 10);
+  await pickFromMenu(page, { x: 15, y: 10 }, FIRST_ITEM_PX);
   await expect.poll(() => note.inputValue()).toBe('received');
-  await pickFirst(200, 150);
+  await pickFromMenu(page, { x: 200, y: 150 }, FIRST_ITEM_PX);
   await expect.poll(() => note.inputValue()).toBe('recieved');
+});
+
+test('a right-click also pastes into an e-mail field', async () => {
+  const { page, ...app } = await launchDesktopApp();
+  running = app;
+  await page.evaluate(() => {
+    const field = document.createElement('input');
+    field.style.cssText = 'position: fixed; inset: 0 auto auto 0; width: 400px; height: 40px; z-index: 1';
+    field.value = 'ada@example.com';
+    document.body.append(field);
+    field.select();
+  });
+  const field = page.locator('input').last();
+  await page.keyboard.press('Control+c');
+  await field.evaluate((input) => Object.assign(input, { value: '', type: 'email' }));
+  await pickFromMenu(page, { x: 15, y: 10 }, PASTE_PX);
+  await expect.poll(() => field.inputValue()).toBe('ada@example.com');
 });
 
 test('a second launch brings the first window forward and ends with 0', async () => {
@@ -247,6 +259,18 @@ test('the window follows the light and the dark appearance of the system', async
   const [light, dark] = pictures;
   expect(light?.equals(dark ?? Buffer.alloc(0))).toBe(false);
 });
+
+/** The menu opens at the pointer; nobody but the user can reach into it. */
+async function pickFromMenu(page: Page, { x, y }: Place, itemPx: number): Promise<void> {
+  await page.mouse.click(x, y, { button: 'right' });
+  await page.waitForFunction(
+    ([atX, atY]) => document.elementFromPoint(atX, atY)?.parentElement === document.documentElement,
+    [x + 20, y + itemPx] as const,
+  );
+  // Of fingers that rest on a trackpad.
+  await page.mouse.wheel(0, 2);
+  await page.mouse.click(x + 20, y + itemPx);
+}
 
 /** In the place of the person who would choose where: the system's dialog can't be answered from here. */
 async function saveDownloadsIn(downloadPath: string, debugPort: string): Promise<() => void> {

@@ -18,6 +18,9 @@ const STYLE = `
 
 type TextField = HTMLInputElement | HTMLTextAreaElement;
 
+/** Text fields too, although the engine doesn't tell what is selected in them. */
+const UNTOLD_TYPES = ['email', 'number'];
+
 /** Less comes from fingers that only rest on a trackpad. */
 const SCROLL_PX = 10;
 
@@ -113,11 +116,11 @@ export class ContextMenu {
 
 function textFieldOf(target: EventTarget | undefined): TextField | null {
   const field = target instanceof Element ? target.closest<TextField>('input, textarea') : null;
-  return field && field.selectionStart !== null ? field : null;
+  return field && (field.selectionStart !== null || UNTOLD_TYPES.includes(field.type)) ? field : null;
 }
 
-function wordAtCaret({ value, selectionStart }: TextField): { start: number; end: number } | null {
-  const caret = selectionStart ?? 0;
+function wordAtCaret({ value, selectionStart: caret }: TextField): { start: number; end: number } | null {
+  if (caret === null) return null;
   const start = caret - (/[\p{L}'’]*$/u.exec(value.slice(0, caret))?.[0].length ?? 0);
   const end = caret + (/^[\p{L}'’]*/u.exec(value.slice(caret))?.[0].length ?? 0);
   return end > start ? { start, end } : null;
@@ -130,7 +133,7 @@ function describe(
   const isTextField = field !== null && !field.readOnly && !field.disabled;
   const word = isTextField && field.type !== 'password' ? wordAtCaret(field) : null;
   const isEditable = isTextField || (target instanceof HTMLElement && target.isContentEditable);
-  const selectionText = field ? selectedIn(field) : String(getSelection() ?? '');
+  const selectionText = String(getSelection() ?? '');
   const canCopy = selectionText !== '' && field?.type !== 'password';
   return {
     isEditable,
@@ -145,11 +148,4 @@ function describe(
       canSelectAll: isEditable,
     },
   };
-}
-
-function selectedIn(field: TextField): string {
-  const { selectionStart, selectionEnd } = field;
-  return selectionStart === null || selectionEnd === null
-    ? ''
-    : field.value.slice(selectionStart, selectionEnd);
 }
