@@ -153,9 +153,11 @@ test('the sign-in popup reaches its opener but neither the bridges nor the locat
       navigator.permissions.query({ name: 'geolocation' }).then(({ state }) => state),
       window.opener !== null,
       '__electronSecure' in window,
+      // Identity providers refuse whoever seems to be a program.
+      navigator.webdriver,
     ]);
-  expect(await popup.evaluate(seen)).toEqual(['denied', true, false]);
-  expect(await page.evaluate(seen)).toEqual(['granted', false, true]);
+  expect(await popup.evaluate(seen)).toEqual(['denied', true, false, false]);
+  expect(await page.evaluate(seen)).toEqual(['granted', false, true, false]);
 
   // A popup of the provider's own stays; its terms would come with an address bar, which leads anywhere.
   const second = popup.waitForEvent('popup');

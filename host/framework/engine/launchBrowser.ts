@@ -44,6 +44,8 @@ const QUIET = [
   // Only zooming and loading anew keep their keys. Any other worked from the engine's own bubbles and dialogs, past
   // the page: at the lock, whoever came by saved the covered page with its learners as a file, or printed it.
   '--force-app-mode',
+  // A page would learn that a program steers the engine, and identity providers refuse to sign in through such a one.
+  '--disable-blink-features=AutomationControlled',
   // They would read along what the page shows.
   '--disable-extensions',
   // The name of the window's program for the desktop's bar, which finds the icon by it.
