@@ -14,6 +14,7 @@ export const originServer = new OriginServer({
   serve: (request) => session.defaultSession.protocol.serve(request),
   answer: answerWindowOpen,
   obstacle: () => engine.obstacle,
+  readmitOrigin: (origin) => engine.readmitOrigin(origin),
   connectPort,
 });
 

@@ -77,6 +77,16 @@ test('a page whose process dies is loaded again by itself', async () => {
   await page.getByText('Sign In', { exact: true }).waitFor();
 });
 
+test('the window works on after the system has ended the network process of its engine', async () => {
+  const app = await launchDesktopApp();
+  running = app;
+  for (let time = 0; time < 3; time += 1) {
+    process.kill(networkProcessOf(app), 'SIGKILL');
+    await app.page.reload();
+    await app.page.getByText('Sign In', { exact: true }).waitFor();
+  }
+});
+
 test('the window opens also when the browser engine ends at once, as beside one that a crash has left', async () => {
   const dir = mkdtempSync(join(tmpdir(), 'vima-engine-'));
   onTestFinished(() => rmSync(dir, { recursive: true, force: true }));
@@ -104,15 +114,25 @@ test('what the page stored a moment ago is there after every process was killed 
   expect(await second.page.evaluate(() => localStorage.getItem('draft'))).toBe('typed');
 });
 
-function workerOf(host: RunningHost): number {
-  const worker = processes().find(
-    ({ parent, args }) => parent === host.process.pid && args.includes('dbWorker'),
-  );
-  if (!worker) throw new Error('No database worker runs');
-  return worker.pid;
+const workerOf = ({ process: host }: RunningHost): number =>
+  findProcess(({ parent, args }) => parent === host.pid && args.includes('dbWorker'));
+
+const networkProcessOf = ({ userDataDir }: RunningHost): number =>
+  findProcess(({ args }) => args.includes(userDataDir) && args.includes('network.mojom.NetworkService'));
+
+function findProcess(isWanted: (candidate: RunningProcess) => boolean): number {
+  const found = processes().find(isWanted);
+  if (!found) throw new Error('The process does not run');
+  return found.pid;
 }
 
-function processes(): { pid: number; parent: number; args: string }[] {
+interface RunningProcess {
+  pid: number;
+  parent: number;
+  args: string;
+}
+
+function processes(): RunningProcess[] {
   const lines = execFileSync('ps', ['-eo', 'pid=,ppid=,args='], { encoding: 'utf8' }).trim().split('\n');
   return lines.map((line) => {
     const [pid, parent, ...args] = line.trim().split(/\s+/);

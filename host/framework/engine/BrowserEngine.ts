@@ -85,6 +85,16 @@ export class BrowserEngine {
     await this.send('Storage.setCookies', { cookies: [cookie] });
   }
 
+  /**
+   * The system may end the engine's network process, as where memory is short, and the next one has no cookie.
+   * False for an origin that was never admitted.
+   */
+  async readmitOrigin(origin: string): Promise<boolean> {
+    if (!this.admittedOrigins.delete(origin)) return false;
+    await this.admitOrigin(origin);
+    return true;
+  }
+
   /** Rejects while no window has started the engine; one without windows starts when it is needed. */
   async send(method: string, params: object = {}): Promise<ProtocolObject> {
     if (!this.connecting && this.isHeadless)

@@ -6,7 +6,13 @@ import { OriginServer, SECRET_COOKIE } from './OriginServer';
 
 const serve = vi.fn(async (request: Request) => new Response(request.url));
 const obstacle = vi.fn((): string | null => null);
-const server = new OriginServer({ serve, answer: () => true, obstacle, connectPort: () => {} });
+const server = new OriginServer({
+  serve,
+  answer: () => true,
+  obstacle,
+  readmitOrigin: async (origin) => origin === 'http://bundle.localhost',
+  connectPort: () => {},
+});
 const page = 'http://bundle.localhost/index.html';
 const ready = Promise.resolve();
 let port: number;
@@ -32,11 +38,13 @@ test('only the holder of the secret is served', async () => {
   const cookie = `other=1; ${SECRET_COOKIE}=${server.secret}`;
   const host = 'bundle.localhost';
   expect(await ask('/index.html', { host, cookie })).toBe('200 app://bundle/index.html');
-  expect(await ask('/index.html', { host })).toBe('403 ');
-  expect(await ask('/index.html', { host, cookie: `${SECRET_COOKIE}=guess` })).toBe('403 ');
+  // An engine that has lost its cookie asks again with a new one. Whoever else does is where they were.
+  expect(await ask('/index.html', { host })).toBe('307 ');
+  expect(await ask('/index.html', { host, cookie: `${SECRET_COOKIE}=guess` })).toBe('307 ');
+  expect(await ask('/index.html', { host: 'other.localhost' })).toBe('403 ');
   // A foreign name that somebody has pointed at this machine.
   expect(await ask('/index.html', { host: 'evil.example', cookie })).toBe('403 ');
-  expect(await ask('/.host/secret/guess/answer', { host })).toBe('403 ');
+  expect(await ask('/.host/secret/guess/answer', { host })).toBe('307 ');
   expect(serve).toHaveBeenCalledTimes(1);
 });
 

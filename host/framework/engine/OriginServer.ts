@@ -25,6 +25,8 @@ export interface OriginServerHandlers {
   answer(question: unknown): boolean;
   /** Why no page of the application may run: the code of a failure. */
   obstacle(): string | null;
+  /** Gives the engine its cookie for the origin anew; false when no page of the application belongs there. */
+  readmitOrigin(origin: string): Promise<boolean>;
   /** A page connects to the port with this id; the other end takes the socket over. */
   connectPort(id: string, request: http.IncomingMessage, socket: Duplex, head: Buffer): void;
 }
@@ -104,7 +106,7 @@ export class OriginServer {
       else if (path === ANSWER) await this.answerQuestion(request, response);
       else response.writeHead(404).end();
     } else if (this.isOwnPage(request)) await this.servePage(request, response);
-    else response.writeHead(403).end();
+    else await this.refuse(request, response);
   }
 
   private async leadOn(id: string, response: http.ServerResponse): Promise<void> {
@@ -147,6 +149,14 @@ export class OriginServer {
     const body = Buffer.from(await answer.arrayBuffer());
     await this.preparations.get(request.headers.host ?? '');
     response.writeHead(answer.status, Object.fromEntries(answer.headers)).end(body);
+  }
+
+  /** The engine, should it have lost its cookie, asks once more and has it then. Nobody else gets any further by that. */
+  private async refuse(request: http.IncomingMessage, response: http.ServerResponse): Promise<void> {
+    const origin = `http://${request.headers.host}`;
+    if (await this.handlers.readmitOrigin(origin)) {
+      response.writeHead(307, { location: origin + request.url }).end();
+    } else response.writeHead(403).end();
   }
 
   private isOwnPage(request: http.IncomingMessage): boolean {
