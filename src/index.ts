@@ -10,6 +10,7 @@ import { startRestoringPhases } from './services/targets/phases/startRestoringPh
 import { cleanPastedText } from './startup/cleanPastedText';
 import { connectHost } from './startup/connectHost';
 import { connectParts } from './startup/connectParts';
+import { copyWordsAlone } from './startup/copyWordsAlone';
 import { hearEveryFinger } from './startup/hearEveryFinger';
 import { initErrorReporting } from './startup/initErrorReporting';
 import { givenLaunchProperties } from './startup/launchProperties';
@@ -32,6 +33,7 @@ followKeyboardUse();
 takePressesAsMeant();
 hearEveryFinger();
 cleanPastedText();
+copyWordsAlone();
 connectHost();
 
 AppRegistry.registerComponent(APP_KEY, () => App);
