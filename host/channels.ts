@@ -34,4 +34,5 @@ export const EVENTS = {
   machineAwake: 'device-lock:awake',
   flushRequest: 'lifecycle:flush-request',
   dbPort: 'desktop-db:port',
+  systemRefusal: 'system:refusal',
 } as const;

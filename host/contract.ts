@@ -4,6 +4,9 @@
 /** Tag of the window message that hands the page its port to the database worker. */
 export type DbPortMessage = { type: 'brevan-db-port' };
 
+/** The window message that an address, or the document that stands at it, was refused by the system. */
+export type SystemRefusalMessage = { type: 'brevan-system-refusal'; url: string };
+
 // --- Keystore ---------------------------------------------------------------------------------
 
 export type SecureDecryptResult =

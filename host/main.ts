@@ -174,9 +174,7 @@ function openWindow() {
     isPackaged,
     quitFlush,
     isOwnOrigin,
-    openExternal: (url) => {
-      shell.openExternal(url).catch((error) => console.error('[browser]', error.message));
-    },
+    openExternal: shell.openExternal,
   });
 }
 

@@ -2,7 +2,13 @@
 // which the page reaches the host. It loads nothing, and its last step can never fail it.
 
 import { CALLS, EVENTS, MESSAGES } from '../channels';
-import type { DbPortMessage, DesktopUpdateEvent, HostBridges, ProcessGoneRecord } from '../contract';
+import type {
+  DbPortMessage,
+  DesktopUpdateEvent,
+  HostBridges,
+  ProcessGoneRecord,
+  SystemRefusalMessage,
+} from '../contract';
 import type { ContextBridge, IpcRenderer } from '../framework/types';
 import { copyLogLevel } from './copyLogLevel';
 import { createAppLifecycle } from './createAppLifecycle';
@@ -69,6 +75,11 @@ ipcRenderer.on(EVENTS.flushRequest, () => lifecycle.onFlushRequest());
 place('__appLifecycle', lifecycle.bridge);
 
 place('__screenCapture', { capture: call(CALLS.screenCapture) });
+
+ipcRenderer.on(EVENTS.systemRefusal, (_event, url) => {
+  const message: SystemRefusalMessage = { type: 'brevan-system-refusal', url };
+  window.postMessage(message, '*');
+});
 
 try {
   copyLogLevel(process, localStorage);

@@ -168,6 +168,8 @@ export interface WebContentsEvents {
   /** The same for every frame, the main one included. */
   'will-frame-navigate': [event: NavigationEvent];
   'did-create-window': [window: BrowserWindow, details: { url: string }];
+  /** The system refused to store a document where its person wanted it. */
+  'did-fail-download': [url: string];
   'console-message': [event: ConsoleMessageEvent];
   'preload-error': [event: CancelableEvent, preloadPath: string, error: Error];
   'context-menu': [event: CancelableEvent, params: ContextMenuParams];
@@ -522,7 +524,7 @@ export interface SystemPreferences {
 }
 
 export interface Shell {
-  /** Opens the address in the operating system's default browser. */
+  /** Opens the address in the operating system's default program for it. Rejects when there is none. */
   openExternal(url: string): Promise<void>;
 }
 

@@ -2,6 +2,7 @@
 // context menu, the popup's policy and the navigation guard.
 
 import { fileURLToPath } from 'node:url';
+import { EVENTS } from '../channels';
 import type {
   BrowserWindow,
   BrowserWindowConstructor,
@@ -25,7 +26,7 @@ export interface WindowOptions {
   isPackaged: boolean;
   quitFlush: Pick<QuitFlushCoordinator, 'guardWindow'>;
   isOwnOrigin(url: string): boolean;
-  openExternal(url: string): void;
+  openExternal(url: string): Promise<void>;
 }
 
 export function windowOptions(environment: HostEnvironment, isPackaged: boolean): BrowserWindowOptions {
@@ -49,7 +50,7 @@ export function windowOptions(environment: HostEnvironment, isPackaged: boolean)
 }
 
 export function createWindow(options: WindowOptions): BrowserWindow {
-  const { environment, openExternal } = options;
+  const { environment } = options;
   const window = new options.BrowserWindow(windowOptions(environment, options.isPackaged));
   const { webContents } = window;
   options.quitFlush.guardWindow(window);
@@ -65,6 +66,17 @@ export function createWindow(options: WindowOptions): BrowserWindow {
   if (environment.logRequests) {
     webContents.on('console-message', ({ level, message }) => console.log(`[renderer:${level}] ${message}`));
   }
+
+  const tellRefusal = (url: string) => {
+    if (!webContents.isDestroyed()) webContents.send(EVENTS.systemRefusal, url);
+  };
+  webContents.on('did-fail-download', tellRefusal);
+  const openExternal = (url: string) => {
+    options.openExternal(url).catch((error) => {
+      console.error('[browser]', error.message);
+      tellRefusal(url);
+    });
+  };
 
   window.loadURL(environment.pageUrl).catch((error) => console.error('[window]', error.message));
   webContents.setWindowOpenHandler(
@@ -87,7 +99,7 @@ function reloadAfterCrash(webContents: WebContents): void {
 }
 
 /** Whatever a popup opens is a popup again. */
-function guardPopups(opener: WebContents, openExternal: WindowOptions['openExternal']): void {
+function guardPopups(opener: WebContents, openExternal: (url: string) => void): void {
   opener.on('did-create-window', ({ webContents }) => {
     webContents.setWindowOpenHandler(makePopupOpenHandler({ openExternal }));
     guardPopups(webContents, openExternal);

@@ -242,6 +242,53 @@ test('the engine remembers neither the name of a saved report nor who signed in'
   expect(await evaluateInWindow(second.debugPort, 'document.cookie')).toBe('');
 });
 
+test('the page hears which document and which address the system refused', async () => {
+  const tools = mkdtempSync(join(tmpdir(), 'vima-tools-'));
+  onTestFinished(() => rmSync(tools, { recursive: true, force: true }));
+  symlinkSync('/bin/false', join(tools, 'xdg-open'));
+  const host = await startHost({ env: { PATH: `${tools}:${process.env.PATH}` } });
+  running = host;
+  await saveDownloadsIn('/dev/null/full', host.debugPort);
+  await evaluateInWindow(
+    host.debugPort,
+    `globalThis.refused = [];
+     addEventListener('message', ({ data }) => refused.push(data.url));
+     globalThis.report = document.createElement('a');
+     report.href = URL.createObjectURL(new Blob(['%PDF']));
+     report.download = 'Report.pdf';
+     report.click();`,
+  );
+  const hears = (url: string) =>
+    expect.poll(() => evaluateInWindow(host.debugPort, `refused.includes(${url})`), POLL).toBe(true);
+  await hears('report.href');
+  await evaluateInWindow(host.debugPort, "void open('mailto:jo@x.example')");
+  await hears("'mailto:jo@x.example'");
+});
+
+test('a copy brings the words without their colors, unless a field is among them', async () => {
+  const { page, ...app } = await launchDesktopApp();
+  running = app;
+  await page.getByText('Sign In', { exact: true }).waitFor();
+  const copy = async (html: string) => {
+    await page.evaluate((content) => {
+      const screen = document.body.appendChild(document.createElement('div'));
+      screen.innerHTML = content;
+      getSelection()?.selectAllChildren(screen);
+      // The engine has its turn after the page.
+      const tell = ({ clipboardData }: ClipboardEvent) =>
+        Object.assign(globalThis, {
+          copied: clipboardData?.types.map((type) => clipboardData.getData(type)),
+        });
+      addEventListener('copy', tell, { once: true });
+    }, html);
+    await page.keyboard.press('Control+c');
+    return page.evaluate('copied');
+  };
+  const note = '<p>Played for 1h&nbsp;30m.</p><ul><li>calm</li><li>tired</li></ul>';
+  expect(await copy(note)).toEqual(['Played for 1h 30m.\n\ncalm\ntired']);
+  expect(await copy(`${note}<input value="happy">`)).toEqual([]);
+});
+
 test('the window follows the light and the dark appearance of the system', async () => {
   const app = await launchDesktopApp();
   running = app;

@@ -8,6 +8,7 @@ import { type LaunchedBrowser, launchBrowser, openInRunningBrowser } from './lau
 import { type OriginServer, PATIENCE_MS, SECRET_COOKIE } from './OriginServer';
 import { ProtocolConnection, type ProtocolObject } from './ProtocolConnection';
 import { secureStorageForStart } from './storageRoom';
+import { watchDownloads } from './watchDownloads';
 
 export interface PageTarget {
   targetId: string;
@@ -29,6 +30,8 @@ export interface PageOwner {
   onPage(session: PageSession): void;
   onPageCrashed(targetId: string, reason: string, exitCode: number | undefined): void;
   onPageGone(targetId: string): void;
+  /** A document of the page could not be stored where its person wanted it. */
+  onDownloadRefused(targetId: string, url: string): void;
   /** The engine has ended, and every page with it; with a fault unless it ended in order. */
   onEngineGone(engine: BrowserEngine, fault: ProcessEnd | null): void;
 }
@@ -149,8 +152,10 @@ export class BrowserEngine {
   private async connect(browser: LaunchedBrowser): Promise<ProtocolConnection> {
     this.browser = browser;
     const connection = new ProtocolConnection(browser.input, browser.output);
+    const onDownloadEvent = watchDownloads((...refused) => this.owner?.onDownloadRefused(...refused));
     connection.onEvent((method, params, sessionId) => {
       if (sessionId) this.sessions.get(sessionId)?.(method, params);
+      else onDownloadEvent(method, params);
       this.onTargetEvent(connection, method, params);
     });
     await Promise.all([
@@ -160,6 +165,7 @@ export class BrowserEngine {
         waitForDebuggerOnStart: true,
         flatten: true,
       }),
+      connection.send('Browser.setDownloadBehavior', { behavior: 'default', eventsEnabled: true }),
     ]);
     // An engine that ends before it has answered has shown no page yet.
     const { process: child } = browser;

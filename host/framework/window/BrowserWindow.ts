@@ -259,6 +259,9 @@ const owner: PageOwner = {
   onPageGone(targetId) {
     PageContents.fromTarget(targetId)?.markGone();
   },
+  onDownloadRefused(targetId, url) {
+    PageContents.fromTarget(targetId)?.emit('did-fail-download', url);
+  },
   onEngineGone(goneEngine, fault) {
     if (fault) windowEvents.emit('engine-gone', fault);
     for (const window of BrowserWindow.getAllWindows()) {

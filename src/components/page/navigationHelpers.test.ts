@@ -1,6 +1,8 @@
+// @vitest-environment jsdom
 import { CommonActions, StackActions } from '@react-navigation/native';
 import { Alert, Linking } from 'react-native';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { refuseBySystem } from '../../../tests/support/window/refuseBySystem';
 import { addLogSink } from '../../ground/logger/logger';
 import type { LogRecord } from '../../ground/logger/logRecord';
 import { openAppSettings, openExternalUrl } from '../../ground/platform/openExternalUrl';
@@ -80,6 +82,16 @@ test('an address that the system refuses is shown to the user and kept out of th
   );
   expect(JSON.stringify(logged)).toContain('no handler — Unable to Open Mail');
   expect(JSON.stringify(logged)).not.toContain('jo@x');
+});
+
+test('an address that no program of the system opens is shown, however late the system says so', async () => {
+  vi.spyOn(Linking, 'openURL').mockResolvedValue(undefined);
+  const texts = { failureTitle: 'Unable to Open Mail', failureMessage: 'Please email jo@x.example.' };
+  await openExternalUrl('mailto:jo@x.example', texts);
+  refuseBySystem('mailto:another@x.example');
+  expect(Alert.alert).not.toHaveBeenCalled();
+  refuseBySystem('mailto:jo@x.example');
+  expect(vi.mocked(Alert.alert).mock.calls).toEqual([Object.values(texts)]);
 });
 
 test('a call, which a page can not place, is left to the user', async () => {

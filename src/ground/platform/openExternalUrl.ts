@@ -3,6 +3,7 @@
 
 import { Alert, Clipboard, Linking, Platform } from 'react-native';
 import { logger } from '../logger/logger';
+import { onSystemRefusal } from './onSystemRefusal';
 
 export interface ExternalUrlTexts {
   failureTitle: string;
@@ -13,12 +14,16 @@ const log = logger.child('externalUrl');
 
 /** Opens a web page, or a phone, mail or map address. Never throws. */
 export async function openExternalUrl(url: string, texts: ExternalUrlTexts): Promise<void> {
+  const tellRefusal = () => {
+    log.note(`openExternalUrl: no handler — ${texts.failureTitle}`);
+    Alert.alert(texts.failureTitle, texts.failureMessage ?? `Please open ${url} in your browser.`);
+  };
   try {
     if (!canBeHandedOver(url)) throw new Error('kept by the window');
     await Linking.openURL(url);
+    onSystemRefusal(url, tellRefusal);
   } catch {
-    log.note(`openExternalUrl: no handler — ${texts.failureTitle}`);
-    Alert.alert(texts.failureTitle, texts.failureMessage ?? `Please open ${url} in your browser.`);
+    tellRefusal();
   }
 }
 

@@ -1,6 +1,8 @@
 // @vitest-environment jsdom
+import { Alert } from 'react-native';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { type Download, recordDownloads } from '../../../tests/support/window/downloads';
+import { refuseBySystem } from '../../../tests/support/window/refuseBySystem';
 import { useAuthStore } from '../../stores/auth/useAuthStore';
 import { printReportHtml } from './printReportHtml';
 import { saveReportDocument } from './saveReportDocument';
@@ -61,6 +63,14 @@ describe('a finished document', () => {
     useAuthStore.setState({ isLocked: false });
     await saving;
     expect(downloads).toHaveLength(1);
+  });
+
+  it('that the system could not store is told of', async () => {
+    const alert = vi.spyOn(Alert, 'alert').mockReturnValue();
+    await saveReportDocument(request);
+    await saveReportDocument(request);
+    refuseBySystem(String(vi.mocked(URL.createObjectURL).mock.results[1]?.value));
+    expect(alert.mock.calls).toEqual([['Document Not Saved', expect.any(String)]]);
   });
 
   it('goes nowhere once the caller gave up', async () => {

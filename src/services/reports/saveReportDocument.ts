@@ -1,6 +1,8 @@
 // Hands a finished document to the user as a downloaded file. In the desktop window a download asks where to save it, in
 // front of the lock, too: it waits for its person.
+import { Alert } from 'react-native';
 import { logger } from '../../ground/logger/logger';
+import { onSystemRefusal } from '../../ground/platform/onSystemRefusal';
 import { untilPersonIsThere } from '../../ground/platform/personPresence';
 
 export interface SaveReportDocumentRequest {
@@ -38,6 +40,7 @@ function download(content: Blob, filename: string): void {
   link.download = filename;
   link.rel = 'noopener';
   link.hidden = true;
+  onSystemRefusal(url, tellNotSaved);
   try {
     document.body.append(link);
     link.click();
@@ -45,4 +48,9 @@ function download(content: Blob, filename: string): void {
     link.remove();
     setTimeout(() => URL.revokeObjectURL(url), OBJECT_URL_LIFETIME_MS);
   }
+}
+
+function tellNotSaved(): void {
+  log.note('the system refused to store the document');
+  Alert.alert('Document Not Saved', 'It could not be written to the place you chose.');
 }
