@@ -9,6 +9,7 @@ import { errorMessage } from '../../../../ground/logger/errorMessage';
 import { logger } from '../../../../ground/logger/logger';
 import { SyncCancelledError } from '../../../../shared/calls/SyncCancelledError';
 import { sqlLowerNotIn, withOptionSetCodes } from '../../../../shared/text/sqlText';
+import { noteWrittenRows } from '../../cycle/pullCounters';
 import type { PushContext } from '../PushContext';
 
 const ASSIGNMENT = 'kvt_encounterassignment';
@@ -40,6 +41,7 @@ export async function holdSessionAsSubmitted(
         [sessionId, ASSIGNMENT, sessionId],
       );
     });
+    noteWrittenRows(1);
   } catch (error) {
     if (error instanceof SyncCancelledError) throw error;
     log.note(

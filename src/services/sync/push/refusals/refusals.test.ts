@@ -47,6 +47,19 @@ async function removeTarget(id: string): Promise<void> {
   await deleteTarget(id);
 }
 
+/** What open screens read, each time they are told to, of a push that follows a change. */
+async function shownAfterPush(table: string, id: string, column: string): Promise<unknown[]> {
+  const { syncService } = await import('../../syncService');
+  const { onSyncLanded } = await import('../../onSyncLanded');
+  const shown: unknown[] = [];
+  const end = onSyncLanded(async () => shown.push((await window.local(table, id))?.[column]));
+  syncService.pushAfterMutation();
+  await syncService.waitForPushSettled();
+  await window.local(table, id);
+  end();
+  return shown;
+}
+
 /** The next change of the table is refused: the server says that the record doesn't exist. */
 function answerMissing(path: PushPath, table: string, t: string, id: string): void {
   const message = `Entity '${t}' With Id = ${id} Does Not Exist`;
@@ -80,6 +93,13 @@ describe.each(PUSH_PATHS)('a session that was submitted elsewhere, through the %
     expect(notices).toEqual([expect.stringContaining('the session had already been submitted')]);
     const session = await window.local('kvt_encounterassignment', window.id('session-ready'));
     expect(session?.statuscode).toBe('Submitted');
+  });
+
+  it('shows it as submitted on open screens as soon as it takes no more new data', async () => {
+    await window.clone('msemr_observation', (await recordedObservation()).id);
+    submitElsewhere();
+    const session = window.id('session-ready');
+    expect(await shownAfterPush('kvt_encounterassignment', session, 'statuscode')).toEqual(['Submitted']);
   });
 
   it('puts the server values in the place of a refused change', async () => {
@@ -281,16 +301,9 @@ describe('a change that the user may not make', () => {
   });
 
   it('shows the server copy on open screens as soon as it is refused', async () => {
-    const { syncService } = await import('../../syncService');
-    const { onSyncLanded } = await import('../../onSyncLanded');
-    const shown: unknown[] = [];
     const id = window.id('mia-count');
-    const end = onSyncLanded(async () => shown.push((await window.local('msemr_goal', id))?.msemr_name));
     await window.databaseService.updateRecord('msemr_goal', id, { msemr_name: 'Mine' });
-    syncService.pushAfterMutation();
-    await syncService.waitForPushSettled();
-    await window.local('msemr_goal', id);
-    end();
+    const shown = await shownAfterPush('msemr_goal', id, 'msemr_name');
     expect(shown).toEqual([window.remote('msemr_goal', id)?.msemr_name]);
   });
 
