@@ -1,5 +1,6 @@
 // Loads every table of a new account in up to four stream attempts. Each attempt asks only for what is still missing.
 
+import { isStorageFullError } from '../../../database/base/openFailures';
 import { OPTIONAL_SYNC_TABLES, SYNCED_TABLES } from '../../../database/tables/syncedTables';
 import { errorText } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
@@ -43,7 +44,7 @@ export class InitialLoad {
     private readonly onProgress: (fraction: number) => void,
   ) {}
 
-  /** Rejects only when the database is gone: `unfinished` says what did not come. */
+  /** Rejects only when the database is gone or the disk is full: `unfinished` says what did not come. */
   async run(): Promise<void> {
     for (let attempt = 1; attempt <= this.attemptLimit && this.unfinished.length > 0; attempt++) {
       if (this.signal.aborted) return;
@@ -53,6 +54,7 @@ export class InitialLoad {
       } catch (error) {
         if (this.signal.aborted) return;
         this.assertCurrentDatabase();
+        if (isStorageFullError(error)) throw error;
         log.note(`full-sync stream attempt ${attempt} failed`, error);
         this.askForEverythingIfRefused(error);
       }

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { serveTests } from '../../../../tests/support/serveTests';
 import { openSyncWindow, type SyncWindow } from '../../../../tests/support/syncWindow';
+import { DEVICE_FULL_MESSAGE } from '../../../database/custody/deviceFullNotice';
 import { SYNCED_TABLES } from '../../../database/tables/syncedTables';
 
 const PULL = { path: '/api/v1/pull' };
@@ -115,6 +116,20 @@ describe('a build that fails', () => {
     const { owedRepulls } = await import('../pull/owed/owedRepulls');
     expect(owedRepulls()?.filter(({ repairsConfig }) => repairsConfig)).toEqual([]);
   });
+});
+
+it('ends at once when the disk is full, and tells it', async () => {
+  const { databaseService } = window;
+  const create = databaseService.initializeFreshForClientSync.bind(databaseService);
+  vi.spyOn(databaseService, 'initializeFreshForClientSync').mockImplementationOnce(async () => {
+    await create();
+    const [size] = await window.rows<{ page_count: number }>('PRAGMA page_count');
+    await window.rows(`PRAGMA max_page_count = ${Number(size?.page_count) + 20}`);
+  });
+  const error = await build.runClientInitialSync().catch((reason: unknown) => reason);
+  const { classifyInitialSyncFailure } = await import('../../accounts/signIn/initialSyncFailures');
+  expect(classifyInitialSyncFailure(error, '').message).toBe(DEVICE_FULL_MESSAGE);
+  expect(pulls()).toHaveLength(1);
 });
 
 it('stops when it is told to, and leaves nothing running', async () => {
