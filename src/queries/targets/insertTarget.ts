@@ -18,8 +18,6 @@ export interface NewTarget {
   providerIds: readonly string[];
   changedById: string;
   now: string;
-  /** When its first phase began; now unless given. */
-  proposedOn?: string;
 }
 
 export async function insertTarget(db: QueuedWriter, target: NewTarget): Promise<void> {
@@ -40,7 +38,7 @@ export async function insertTarget(db: QueuedWriter, target: NewTarget): Promise
     await insertMissingRow(db, 'kvtemr_goaltarget', detailId(id, detail, target.details), fields, now);
   }
   const activityId = generateIdFromValue(`${id}:proposed`.toLowerCase());
-  await insertProposedLifecycleActivity(db, id, target.proposedOn ?? now, target.changedById, activityId);
+  await insertProposedLifecycleActivity(db, id, now, target.changedById, activityId);
   const participants = new Map(target.providerIds.map((id) => [combineGuidsStrict(careTeamId, id), id]));
   for (const [participantId, providerId] of participants) {
     await addCareTeamParticipant(db, careTeamId, providerId, now, participantId);

@@ -122,11 +122,6 @@ export async function createBehaviorObjective(
   db: QueuedWriter,
   { behaviorId, name, fomId, providerIds, changedById, now, generateIdFn }: NewBehaviorObjective,
 ): Promise<string> {
-  const [behavior] = await db.executeSql<{ createdAt: string | null }>(
-    'SELECT CreatedAt AS createdAt FROM msemr_careplan WHERE id = ?',
-    [behaviorId],
-  );
-  const isAbc = idsEqual(fomId, BEHAVIOR_FOM_ABC_OBSERVATION_ID);
   const sharedId = originId(objectiveOrigin(behaviorId, fomId));
   // One that has it may measure something else by now.
   const [taken] = await db.executeSql('SELECT 1 FROM msemr_goal WHERE id = ?', [sharedId]);
@@ -140,8 +135,6 @@ export async function createBehaviorObjective(
     providerIds,
     changedById,
     now,
-    // What another device sends later must not pass for newer than a decision that was made meanwhile.
-    ...(isAbc && { proposedOn: behavior?.createdAt ?? now }),
   });
   return id;
 }

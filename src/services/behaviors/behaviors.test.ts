@@ -142,6 +142,19 @@ describe('an objective', () => {
     expect(queued.filter((change) => change === 'insert msemr_goal')).toHaveLength(1);
   });
 
+  it('of ABC observations begins when it is added, however old its behaviour is', async () => {
+    const planId = await addBehaviorToCarePlan(clinical.id('mia'), 'no concept', 'Bites', generateId, null);
+    await clinical.rows("UPDATE msemr_careplan SET CreatedAt = '2020-01-01 10:00:00' WHERE id = ?", planId);
+    const before = Date.now();
+    await ensureBehaviorObjective(planId, 'ABC Observation', true, generateId);
+    const [phase] = await clinical.rows<{ changedOn: string }>(
+      `SELECT kvt_changedon AS changedOn FROM kvt_goallifecycleactivity
+       JOIN msemr_careplangoal ON kvtemr_goal_id = kvt_goal_id WHERE msemr_careplan_id = ?`,
+      planId,
+    );
+    expect(Date.parse(phase?.changedOn ?? '')).toBeGreaterThanOrEqual(before);
+  });
+
   it('tells how it is measured', async () => {
     const goalId = clinical.id('mia-throwing-rate');
     await clinical.rows(

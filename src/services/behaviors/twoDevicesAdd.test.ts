@@ -61,11 +61,15 @@ it.each(['all', 'all-record'] as const)(
     const values = { msemr_name: 'Throw less' };
     await first.call('edit', [{ kind: 'update', table: 'msemr_goal', id, values }]);
     await first.call('sync');
+    const sql = `SELECT msemr_name, datetime(kvt_changedon) AS proposedOn FROM msemr_goal
+      JOIN kvt_goallifecycleactivity ON kvt_goal_id = msemr_goal.id WHERE msemr_goal.id = ?`;
+    const made = await first.call('query', { sql, params: [id] });
+    await second.setClock(60_000);
     expect(await addObjective(second)).toEqual(rows);
     await syncAll();
     expect(await differenceTo(all)).toEqual([[], []]);
-    const sql = 'SELECT msemr_name FROM msemr_goal WHERE id = ?';
-    expect(await second.call('query', { sql, params: [id] })).toEqual([values]);
+    expect(await second.call('query', { sql, params: [id] })).toEqual(made);
+    expect(made).toMatchObject([values]);
 
     const deletions = rows.map((row) => {
       const [table = '', id = ''] = row.split('/');
