@@ -166,7 +166,7 @@ export class SyncRunner {
     this.mutationPush.cancelRetry();
     log.info(`[sync] starting sync — reason=${reason}, pendingChanges=${queueDepth}`);
     const startedAt = Date.now();
-    feed.beginPhase('starting');
+    feed.beginRun();
     const span = startTransaction('sync', 'sync', reason === 'periodic' ? 'sync_periodic' : 'critical', {
       'sync.reason': reason,
       'sync.pending_changes': queueDepth,

@@ -47,7 +47,13 @@ export class SyncStatusFeed {
     this.listeners.call(this.status, undefined);
   }
 
-  beginPhase(phase: SyncPhase | 'starting'): void {
+  /** Not every phase before it was ended: that of a push after a local write never is. */
+  beginRun(): void {
+    this.phase = 'starting';
+    this.phaseStartedAt = Date.now();
+  }
+
+  private beginPhase(phase: SyncPhase): void {
     if (phase === this.phase) return;
     if (this.phaseStartedAt > 0 && (this.phase === 'pushing' || this.phase === 'pulling')) {
       const seconds = Math.round((Date.now() - this.phaseStartedAt) / 1000);
