@@ -184,15 +184,15 @@ describe('a passing trouble', () => {
     expect(statusesOf(RECORD_PIN)).toHaveLength(4);
   });
 
-  it('never sends a request for the account that was opened meanwhile', async () => {
-    const answer = { status: 429, headers: soon, hold: true };
+  it.each([429, 401])('never sends a request for the account opened meanwhile (%i)', async (status) => {
+    const answer = { status, headers: soon, hold: true };
     server.control.addRule({ match: { path: RECORD_PIN }, do: answer });
     const request = apiClient.post(PIN, '"1234"');
     request.catch(() => undefined);
     await vi.waitUntil(() => statusesOf(RECORD_PIN).length === 1);
     await openAccount(SUPERVISOR);
     server.control.removeRule();
-    await expect(request).rejects.toMatchObject({ response: { status: 429 } });
+    await expect(request).rejects.toMatchObject({ response: { status } });
     expect(statusesOf(RECORD_PIN)).toHaveLength(1);
   });
 });

@@ -151,6 +151,18 @@ describe('a rule is met', () => {
       true,
     ],
     ['which then are one', { count: 2, score: 70 }, [manual(1, 70), session(1, 8)], false],
+    [
+      'not by almost enough: 80 % and 79.7 % of one day',
+      { count: 1 },
+      [manual(1, 80), session(1, 55, { trials: 69 })],
+      false,
+    ],
+    [
+      'not by the very score below which it counts',
+      { count: 1, comparison: 'below' },
+      [session(1, 8)],
+      false,
+    ],
     ['by more correct answers than trials', { count: 1, score: 100 }, [session(1, 12)], true],
     [
       'not by sessions without trials',

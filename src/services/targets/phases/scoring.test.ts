@@ -79,6 +79,18 @@ describe('the scores of a target', () => {
     expect(await scores('unsubmitted')).toEqual([['session-3', '3/3']]);
   });
 
+  it('leave out what was deleted: a trial, a data point, a session', async () => {
+    for (const day of [3, 4, 5]) await record('mia-trials', day, 'yyyn');
+    for (const [table, id] of [
+      ['msemr_observationcomponent', 'data-3-3'],
+      ['msemr_observation', 'data-4'],
+      ['kvt_encounterassignment', 'session-5'],
+    ] as const) {
+      await clinical.rows(`UPDATE ${table} SET statecode = 'Inactive' WHERE id = ?`, id);
+    }
+    expect(await scores()).toEqual([['session-3', '3/3']]);
+  });
+
   it('of a session held before its planned time do not count again after the change that they caused', async () => {
     await record('mia-trials', 5, 'yyy');
     await clinical.rows(
