@@ -5,7 +5,7 @@ import { makeConnectionGenerationGuard } from '../../../database/base/connection
 import type { PendingChange } from '../../../database/base/types';
 import { databaseService } from '../../../database/databaseService';
 import { supportSessionId } from '../../accounts/records/supportSession';
-import { stampBlankPerformer } from '../repair/stampBlankPerformer';
+import { repairPerformers } from '../repair/repairBeforePush';
 import { checkPushIdentity } from './checkPushIdentity';
 import { type ChosenChanges, ChosenPush } from './order/ChosenPush';
 import { goalDeleteWaits } from './order/goalDeletes';
@@ -41,8 +41,7 @@ export async function pushOnlyChanges(
       const { pushable } = await chooseChanges(changeIds, queue, () => false, withTargetLinks);
       return new Set(pushable.map(rowKeyOf));
     }, signal);
-    checkGeneration();
-    await stampBlankPerformer(undefined, checkGeneration);
+    await repairPerformers(checkGeneration);
     const isHeld = await readPushHolds({ signal, generation, checkGeneration }, false);
     const queue = await databaseService.getPendingChanges();
     const chosen = await chooseChanges(changeIds, queue, isHeld, withTargetLinks);

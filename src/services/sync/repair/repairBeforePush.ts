@@ -29,6 +29,11 @@ export async function repairBeforePush(generation: number | null = null): Promis
     if (error instanceof SyncCancelledError) throw error;
     log.warn('repairBeforePush failed (non-fatal):', error);
   }
+  await repairPerformers(assertCurrent);
+}
+
+/** All that a push of chosen changes needs. */
+export async function repairPerformers(assertCurrent: BeforeWriteCheck): Promise<void> {
   assertCurrent();
   try {
     await stampBlankPerformer(undefined, assertCurrent);

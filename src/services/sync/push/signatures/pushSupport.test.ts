@@ -228,7 +228,7 @@ describe('changes that are pushed before a submit', () => {
     const ids = changes.filter(({ tableName }) => tables.includes(tableName)).map(({ id }) => id);
     await pushOnlyChanges(ids, window.signal, window.databaseService.connectionGeneration);
   };
-  const observe = async (goal: string) => {
+  const observe = async (goal: string, performer = window.id('clinician')) => {
     const [row] = await window.rows<{ id: string }>(
       'SELECT id FROM msemr_observation WHERE kvt_target_id = ? LIMIT 1',
       window.id('mia-count'),
@@ -236,6 +236,7 @@ describe('changes that are pushed before a submit', () => {
     return window.clone('msemr_observation', row?.id ?? '', {
       kvt_target_id: goal,
       kvt_encounterservice_id: window.id('session-ready'),
+      kvt_performer_id: performer,
     });
   };
 
@@ -254,6 +255,16 @@ describe('changes that are pushed before a submit', () => {
     server.control.addRule({ match: { table: 'msemr_goal' }, do: { result: { error: 'No' } } });
     await pushOnly(['msemr_observation']);
     expect((await window.queued()).sort()).toEqual(['insert msemr_goal 1', 'insert msemr_observation 0']);
+  });
+
+  it('go out although the missing performer of another one can’t be added', async () => {
+    window.connectQueries({ signedInUserId: () => window.id('clinician') });
+    await observe(window.id('mia-count'), ' ');
+    const observation = await observe(window.id('mia-count'));
+    await window.rows(`CREATE TRIGGER refuse_performers BEFORE UPDATE OF kvt_performer_id ON msemr_observation
+      BEGIN SELECT RAISE(ABORT, 'refused'); END`);
+    await pushOnly(['msemr_observation']);
+    expect(window.remote('msemr_observation', observation)).toMatchObject({ deleted: false });
   });
 
   it('of a session that is submitted here only send its data first', async () => {
