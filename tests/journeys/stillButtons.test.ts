@@ -97,6 +97,20 @@ test.each([
     .waitFor();
 });
 
+test('who adds a trial at the end of a long list sees why it can not be saved yet', async () => {
+  await openRoute(page, 'SessionsTab', 'SessionDetails', {
+    encounterAssignmentId: server.ids['session-ready'],
+  });
+  await page.getByRole('tab', { name: 'Observations' }).last().click();
+  await button('Names colors').click();
+  await button('Edit observations').click();
+  const hand = Hand.withMouse(page);
+  const place = await hand.find(button('Add Trial'));
+  for (let trial = 0; trial < 12; trial += 1) await hand.press(place);
+  const reason = entryArea().getByText('Mark every trial Yes or No to enable OK.');
+  expect(await topOf(reason)).toBeGreaterThan(await topOf(entryArea()));
+});
+
 async function topOf(element: Locator): Promise<number> {
   return (await element.boundingBox())?.y ?? 0;
 }

@@ -1,5 +1,5 @@
 // The observation tab in edit mode: all recorded items, or all trials of a task analysis, with a way to add one.
-import { type ComponentType, useLayoutEffect, useRef } from 'react';
+import { type ComponentType, type ReactNode, useLayoutEffect, useRef } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { SmallButton } from '../../../components/buttons/SmallButton';
 import { usePalette } from '../../../components/hooks/usePalette';
@@ -45,17 +45,28 @@ const ITEM_FORMS: Readonly<Record<EntryKind, readonly [Row: ItemRow, add: AddAct
 
 export function EditedData({ target, edit }: EditedDataProps) {
   const group = useEditRowGroup();
+  const hint = edit.isDirty && !edit.isComplete ? <Hint text={completionHint(target)} /> : null;
   return (
     <EditRowGroupContext.Provider value={group}>
-      {edit.isDirty && !edit.isComplete ? <Hint text={completionHint(target)} /> : null}
+      {isTaskAnalysis(target) ? hint : null}
       <View inert={edit.isSaving} style={styles.list}>
-        {isTaskAnalysis(target) ? <EditedTrials target={target} /> : <EditedItems target={target} />}
+        {isTaskAnalysis(target) ? (
+          <EditedTrials target={target} />
+        ) : (
+          <EditedItems target={target} hint={hint} />
+        )}
       </View>
     </EditRowGroupContext.Provider>
   );
 }
 
-function EditedItems({ target }: { readonly target: TargetListItem }) {
+interface EditedItemsProps {
+  readonly target: TargetListItem;
+  /** Stands where an item was just added: the top of a long list is out of sight. */
+  readonly hint: ReactNode;
+}
+
+function EditedItems({ target, hint }: EditedItemsProps) {
   const items = useDataCollectionStore((state) => state.editComponents);
   const noun = itemNoun(target);
   const [Row, addAction] = ITEM_FORMS[measureOf(target).entry];
@@ -68,7 +79,7 @@ function EditedItems({ target }: { readonly target: TargetListItem }) {
           <Row key={item.id} target={target} item={item} number={index + 1} label={labels[index] ?? ''} />
         ))}
       </View>
-      <View ref={ref}>
+      <View ref={ref} style={styles.list}>
         <SmallButton
           label={`Add ${noun}`}
           accessibilityLabel={Row === DurationRow ? 'Add occurrence' : undefined}
@@ -79,6 +90,7 @@ function EditedItems({ target }: { readonly target: TargetListItem }) {
             announceForAccessibility(added ?? '');
           }}
         />
+        {hint}
       </View>
     </>
   );
