@@ -88,6 +88,20 @@ it('captures a missing place anew, and takes zero for none', async () => {
   expect(location.current.indicator?.gpsLatitude).toBe(40);
 });
 
+it('stays closed when the place that is captured anew arrives later', async () => {
+  vi.spyOn(sessions, 'getAssignmentById').mockResolvedValue(stored(40, -74));
+  const location = await open({ ...running, actualStartTime: '2026-03-02T14:00:00Z' });
+  vi.spyOn(deviceLocationService, 'getCurrentPosition').mockResolvedValueOnce(at(41));
+  await act(async () => location.current.indicator?.onView());
+  await act(async () => {
+    const retried = location.current.dialog?.onRetry?.();
+    location.current.dialog?.onClose(at(40));
+    await retried;
+  });
+  expect(location.current.dialog).toBeNull();
+  expect(location.current.indicator?.gpsLatitude).toBe(41);
+});
+
 it('takes nothing for missing while the stored place can not be read', async () => {
   vi.spyOn(sessions, 'getAssignmentById').mockRejectedValue(new Error('busy'));
   expect((await open()).current.indicator).toBeNull();

@@ -159,7 +159,9 @@ export function useStartLocation(session: Session | null, sessionId: string): St
       // Where the clinician is after the session says nothing of where it started.
       ...(isInProgress && {
         async onRetry() {
-          setShown({ location: await capture(), isProvisional: false });
+          const location = await capture();
+          // Closed meanwhile, it stays closed.
+          setShown((current) => current && { location, isProvisional: false });
         },
       }),
     },
