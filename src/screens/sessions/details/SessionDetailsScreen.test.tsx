@@ -1,11 +1,12 @@
 // @vitest-environment jsdom
 import { act, cleanup, screen, waitFor } from '@testing-library/react';
-import { addDays } from 'date-fns';
+import { addDays, addHours } from 'date-fns';
 import { afterEach, expect, it, vi } from 'vitest';
 import { catchSyncs } from '../../../../tests/support/screens/catchSyncs';
 import { press, setUpClinicalScreens } from '../../../../tests/support/screens/clinicalScreens';
 import { renderRoute } from '../../../../tests/support/screens/renderRoute';
 import { databaseService } from '../../../database/databaseService';
+import { noteServerDate } from '../../../ground/platform/serverClock';
 import { syncService } from '../../../services/sync/syncService';
 import { useAuthStore } from '../../../stores/auth/useAuthStore';
 import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
@@ -40,7 +41,10 @@ it('follows midnight: a session whose day has come can be started, one that was 
   await screen.findByRole('button', { name: 'Start Session' });
 });
 
-it('offers the submit once the session is over, also when the machine slept meanwhile', async () => {
+it.each([
+  ['the machine slept meanwhile', (end: Date) => vi.setSystemTime(end)],
+  ['the clock is hours behind', (end: Date) => noteServerDate(end.toUTCString())],
+])('offers the submit once the session is over, also when %s', async (_case, passTo) => {
   const tooEarly = 'This session cannot be submitted until after the end time of the session.';
   vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'], now: new Date().setHours(10, 0) });
   useAuthStore.setState({ isAuthenticated: true });
@@ -50,7 +54,7 @@ it('offers the submit once the session is over, also when the machine slept mean
     SessionDetailsScreen,
   );
   await screen.findByText(tooEarly);
-  vi.setSystemTime(new Date().setHours(11, 0));
+  passTo(addHours(new Date(), 3));
   act(() => void vi.advanceTimersByTime(30_000));
   expect(screen.queryByText(tooEarly)).toBeNull();
 });

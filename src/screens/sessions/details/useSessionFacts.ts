@@ -4,6 +4,7 @@ import { useFocusEffect } from '@react-navigation/native';
 import { useCallback, useEffect, useReducer, useState } from 'react';
 import { useOnSyncLanded } from '../../../components/hooks/useOnSyncLanded';
 import { logger } from '../../../ground/logger/logger';
+import { presentTime } from '../../../ground/platform/serverClock';
 import {
   getEnvironmentVariableBool,
   getSessionTimingFeatureFlag,
@@ -131,12 +132,12 @@ const CLOCK_MS = 5_000;
 /** Draws anew when the time comes. False without a time. */
 function useIsPast(time: string | undefined): boolean {
   const timeMs = time ? parseDateMs(time) : Number.POSITIVE_INFINITY;
-  const isPast = Date.now() >= timeMs;
+  const isPast = presentTime().getTime() >= timeMs;
   const [, redraw] = useState(0);
   useEffect(() => {
     if (isPast) return undefined;
     const clock = setInterval(() => {
-      if (Date.now() >= timeMs) redraw((count) => count + 1);
+      if (presentTime().getTime() >= timeMs) redraw((count) => count + 1);
     }, CLOCK_MS);
     return () => clearInterval(clock);
   }, [isPast, timeMs]);
