@@ -62,6 +62,17 @@ test('what is typed as the window closes is there at the next start', async () =
   await expectAccessible(app.page);
 });
 
+test('an empty line that is taken out of a list leaves the caret where it was', async () => {
+  const { keyboard } = app.page;
+  await app.page.getByRole('textbox', { name: 'Targets' }).fill('1. Colors\n\n1. Shapes');
+  await keyboard.press('ArrowUp');
+  await keyboard.press('Backspace');
+  await keyboard.type(' and animals');
+  await expect
+    .poll(() => app.page.getByRole('textbox', { name: 'Targets' }).inputValue())
+    .toBe('1. Colors and animals\n2. Shapes');
+});
+
 test('the saved narrative reaches the server', async () => {
   const { page } = app;
   await page.getByTestId('configured-input-Summary').press('Control+3');

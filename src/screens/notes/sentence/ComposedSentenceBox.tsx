@@ -65,7 +65,8 @@ export function ComposedSentenceBox(props: ComposedSentenceBoxProps) {
           value={draft.text}
           selection={pushed}
           onChangeText={(text) => {
-            const edited = applyTypedChange(draft, text, selection);
+            const { selectionEnd } = input.current as unknown as HTMLTextAreaElement;
+            const edited = applyTypedChange(draft, text, selection, selectionEnd);
             commit(edited, edited.draft.text !== text);
           }}
           onSelectionChange={({ nativeEvent }) => select(nativeEvent.selection)}

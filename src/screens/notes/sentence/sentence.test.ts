@@ -19,6 +19,12 @@ function show({ draft, selection: { start, end } }: EditedDraft): string {
   return draft.text.slice(0, start) + selected + draft.text.slice(end);
 }
 
+/** Replaces the selection, as the box does. */
+function type({ draft, selection: { start, end } }: EditedDraft, text: string): EditedDraft {
+  const newText = draft.text.slice(0, start) + text + draft.text.slice(end);
+  return applyTypedChange(draft, newText, { start, end }, start + text.length);
+}
+
 const marked = (draft: NoteDraft, mark: NoteMark): string =>
   [...draft.text].filter((_unit, index) => draft[mark][index]).join('');
 
@@ -30,38 +36,41 @@ it.each([
   ['text replaces the selection', 'say |hello| now', 'x', 'say x| now'],
   ['"0. " is no list', '0. a|', '\n', '0. a\n|'],
 ])('%s', (_case, before, typed, after) => {
-  const { draft, selection } = at(before);
-  const newText = draft.text.slice(0, selection.start) + typed + draft.text.slice(selection.end);
-  expect(show(applyTypedChange(draft, newText, selection))).toBe(after);
+  expect(show(type(at(before), typed))).toBe(after);
+});
+
+it.each([
+  ['Backspace', '1. a\n|\n1. b', 'ppp', '1. a|\n2. b', 'pp'],
+  ['Delete', '1. a\n|\n1. b', 'ppp', '1. a\n|2. b', 'pp'],
+  ['Backspace', 'a\n|\nPlan', 'ppi', 'a|\nPlan', 'pi'],
+  ['Delete', 'a\n|\nPlan', 'ppi', 'a\n|Plan', 'pi'],
+  ['Backspace', 'a\n\n|Plan', 'ppi', 'a\n|Plan', 'pi'],
+  ['Backspace', 'a\n|Plan', 'pi', 'a|Plan', 'p'],
+])('%s in %j with the styles %s', (key, before, styles, after, stylesAfter) => {
+  const { draft, selection } = at(before, styles);
+  const caret = key === 'Backspace' ? selection.start - 1 : selection.start;
+  const newText = draft.text.slice(0, caret) + draft.text.slice(caret + 1);
+  const edited = applyTypedChange(draft, newText, selection, caret);
+  expect([show(edited), edited.draft.styles.join('')]).toEqual([after, stylesAfter]);
 });
 
 it('takes a repeated letter as typed where the caret was', () => {
   const { draft, selection } = at('hel|lo');
   const bold = { ...draft, bold: [true, true, true, false, false] };
-  expect(applyTypedChange(bold, 'helllo', selection).draft.bold).toEqual([
-    true,
-    true,
-    true,
-    true,
-    false,
-    false,
-  ]);
+  expect(type({ draft: bold, selection }, 'l').draft.bold).toEqual([true, true, true, true, false, false]);
 });
 
 it.each([
   ['at its start moves the heading down', '|Plan', 'i', 'pi'],
   ['inside it ends the heading there', 'Pl|an', 'i', 'ip'],
 ])('Enter in a heading %s', (_case, before, styles, after) => {
-  const { draft, selection } = at(before, styles);
-  const newText = `${draft.text.slice(0, selection.start)}\n${draft.text.slice(selection.start)}`;
-  expect(applyTypedChange(draft, newText, selection).draft.styles.join('')).toBe(after);
+  expect(type(at(before, styles), '\n').draft.styles.join('')).toBe(after);
 });
 
 it('keeps marks in step with characters of two units', () => {
   const { draft, selection } = at('a|b');
   const bold = { ...draft, bold: [true, false] };
-  const typed = applyTypedChange(bold, 'a😀b', selection);
-  expect(typed.draft.bold).toEqual([true, true, true, false]);
+  expect(type({ draft: bold, selection }, '😀').draft.bold).toEqual([true, true, true, false]);
 });
 
 it.each<[string, string, string | undefined, 'h' | 'b' | 'n', string, string]>([

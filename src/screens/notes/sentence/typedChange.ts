@@ -1,5 +1,5 @@
 // Carries what was typed into the text box over into the draft. The box reports only its new text: what was replaced is
-// told by the selection, or else by what the two texts share.
+// told by what was selected, and by where the caret stands now.
 import {
   BULLET_MARKER,
   type EditedDraft,
@@ -24,8 +24,9 @@ export function applyTypedChange(
   draft: NoteDraft,
   newText: string,
   lastSelection: TextSelection,
+  caret: number,
 ): EditedDraft {
-  const change = findChange(draft.text, newText, normalizeSelection(lastSelection, draft.text));
+  const change = findChange(draft.text, newText, normalizeSelection(lastSelection, draft.text), caret);
   const { from, inserted } = change;
   const lineIndex = lineIndexAt(draft.text, from);
   const line = splitDraftLines(draft.text)[lineIndex] ?? { start: 0, text: '', prefix: 0 };
@@ -36,7 +37,6 @@ export function applyTypedChange(
   if (isListEnter && !line.text.slice(line.prefix).trim()) {
     return replaceDraftRange(draft, line.start, line.prefix, '', { start: from, end: from });
   }
-  const caret = from + inserted.length;
   const typed: EditedDraft = {
     draft: {
       text: newText,
@@ -50,18 +50,22 @@ export function applyTypedChange(
   return renumberDraft(unmarkMarkers(continued.draft), continued.selection);
 }
 
-function findChange(oldText: string, newText: string, { start, end }: TextSelection): TypedChange {
-  const tail = oldText.slice(end);
-  const isAtSelection =
-    newText.length >= start + tail.length &&
-    newText.startsWith(oldText.slice(0, start)) &&
-    newText.endsWith(tail);
-  const from = isAtSelection ? start : commonLength(oldText, newText, 0);
-  const kept = isAtSelection ? tail.length : commonLength(oldText, newText, from, true);
-  return { from, oldEnd: oldText.length - kept, inserted: newText.slice(from, newText.length - kept) };
+function findChange(
+  oldText: string,
+  newText: string,
+  { start, end }: TextSelection,
+  caret: number,
+): TypedChange {
+  // What is undone may come back behind the caret.
+  const kept = Math.min(newText.length - caret, commonLength(oldText, newText, 0, true));
+  const oldEnd = oldText.length - kept;
+  const common = commonLength(oldText, newText, kept);
+  // What was selected is replaced as a whole, also by a text that begins like it.
+  const from = oldEnd === end ? Math.min(start, common) : common;
+  return { from, oldEnd, inserted: newText.slice(from, newText.length - kept) };
 }
 
-/** Length of the common beginning, or of the common end without the first `except` units. */
+/** Length of the common beginning without the last `except` units, or of the common end. */
 function commonLength(first: string, second: string, except: number, fromEnd = false): number {
   const limit = Math.min(first.length, second.length) - except;
   const unit = (text: string, index: number) => text.charCodeAt(fromEnd ? text.length - 1 - index : index);
@@ -89,9 +93,12 @@ function moveStyles({ text, styles }: NoteDraft, lineIndex: number, change: Type
     .split('\n')
     .slice(1)
     .map((): LineStyle => 'p');
-  const isBeforeLine = oldEnd === from && (from === 0 || text[from - 1] === '\n') && inserted.endsWith('\n');
-  if (isBeforeLine) return styles.toSpliced(lineIndex, 0, ...added);
   const merged = lineIndexAt(text, oldEnd) - lineIndex;
+  const isLineStart = (offset: number) => offset === 0 || text[offset - 1] === '\n';
+  // Whole lines come and go without a trace in the line below.
+  const isWholeLines =
+    isLineStart(from) && isLineStart(oldEnd) && (inserted === '' || inserted.endsWith('\n'));
+  if (isWholeLines) return styles.toSpliced(lineIndex, merged, ...added);
   return styles.toSpliced(lineIndex + 1, merged, ...added);
 }
 
