@@ -2,12 +2,13 @@
 // they are about.
 import type { Page } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
+import { expectAccessible } from '../support/practiceUser';
 import { startJourney } from '../support/window/journey';
 import { openRoute } from '../support/window/openRoute';
 import { sampleRoutes } from '../support/window/sampleRoutes';
 
 const { server, openAs } = await startJourney({ flags: 'all' });
-const routes = sampleRoutes(server).SessionsTab;
+const { SessionsTab: routes, StudentsTab } = sampleRoutes(server);
 let page: Page;
 
 beforeAll(async () => {
@@ -25,4 +26,12 @@ test.each([
   if (tab) await page.getByRole('tab', { name: tab }).click();
   const shownHeight = async () => (await page.getByTestId(area).boundingBox())?.height;
   await expect.poll(shownHeight).toBeGreaterThanOrEqual(height);
+});
+
+test.each(['light', 'dark'] as const)('the phase of a target can be read in %s', async (colorScheme) => {
+  await page.emulateMedia({ colorScheme });
+  const params = { ...StudentsTab.TargetConfiguration, targetId: server.ids['mia-baseline'] };
+  await openRoute(page, 'StudentsTab', 'TargetConfiguration', params);
+  await page.getByLabel('Target status: Baseline').waitFor();
+  await expectAccessible(page);
 });

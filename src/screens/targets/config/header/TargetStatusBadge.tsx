@@ -1,5 +1,7 @@
 import { StyleSheet, Text, View } from 'react-native';
+import { usePalette } from '../../../../components/hooks/usePalette';
 import { goalStatusDisplayFromLifecycle } from '../../../../components/icons/goalStatusDisplay';
+import { readableStatusColor } from '../../../../components/icons/sessionStatusDisplay';
 import { borderRadius, spacing, typography, withAlpha } from '../../../../ground/theme/themeTokens';
 
 export interface TargetStatusBadgeProps {
@@ -12,17 +14,19 @@ const FILL_ALPHA = 0.12;
 
 /** The phase of a target as a pill. */
 export function TargetStatusBadge({ status, achievementStatusId }: TargetStatusBadgeProps) {
+  const palette = usePalette();
   const display = goalStatusDisplayFromLifecycle(status, achievementStatusId);
   if (!display) return null;
   const { label, color, Icon } = display;
+  const readableColor = readableStatusColor(color, palette);
   return (
     <View
       role="img"
       accessibilityLabel={`Target status: ${label}`}
       style={[styles.pill, { backgroundColor: withAlpha(color, FILL_ALPHA) }]}
     >
-      <Icon size={14} color={color} />
-      <Text numberOfLines={1} style={[styles.label, { color }]}>
+      <Icon size={14} color={readableColor} />
+      <Text numberOfLines={1} style={[styles.label, { color: readableColor }]}>
         {label}
       </Text>
     </View>
