@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react';
 import { StyleSheet, Text } from 'react-native';
-import { lightTheme, typography } from '../../ground/theme/themeTokens';
+import { typography } from '../../ground/theme/themeTokens';
 import { Button } from '../buttons/Button';
 import { usePalette } from '../hooks/usePalette';
 import { CollapsibleSection } from '../lists/CollapsibleSection';
@@ -39,7 +39,7 @@ export function ListSection() {
         </ExpandableSection>
         <ExpandableSection title="Barriers" />
       </Sample>
-      <Sample name="ReorderableList" width={320} onLight>
+      <Sample name="ReorderableList" width={320}>
         <SampleOrder />
       </Sample>
       <Sample name="SwipeableRow" width={320}>
@@ -69,6 +69,7 @@ function SampleRows() {
 }
 
 function SampleOrder() {
+  const palette = usePalette();
   const [steps, setSteps] = useState(['Wet hands', 'Take soap', 'Rinse']);
   const move = (from: number, to: number) => {
     const next = [...steps];
@@ -80,7 +81,7 @@ function SampleOrder() {
       scrollEnabled={false}
       data={steps}
       keyExtractor={(step) => step}
-      renderItem={({ item }) => <Text style={[typography.body, { color: lightTheme.text }]}>{item}</Text>}
+      renderItem={({ item }) => <Text style={[typography.body, { color: palette.text }]}>{item}</Text>}
       onReordered={move}
     />
   );

@@ -3,6 +3,8 @@ import { cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { useState } from 'react';
 import { Text } from 'react-native';
 import { afterEach, expect, test } from 'vitest';
+import { colors } from '../../ground/theme/themeTokens';
+import { useAppearanceStore } from '../../stores/useAppearanceStore';
 import { ReorderableList } from './ReorderableList';
 
 afterEach(cleanup);
@@ -48,3 +50,18 @@ test('who presses on at one place moves the same row on', () => {
   expect([300, 302, 299].map(pressLast)).toEqual(['ACB', 'CAB', 'CAB']);
   expect(pressLast(340)).toBe('CBA');
 });
+
+test.each(['light', 'dark'] as const)(
+  'arrows that move a row stand out in %s, the others do not',
+  (scheme) => {
+    useAppearanceStore.setState({ chosen: scheme, darkModeEnabled: true });
+    render(<Steps />);
+    const lightness = (color: string) => Number.parseInt(color.slice(1, 3), 16);
+    const contrast = (label: string, row: number) => {
+      const color = button(label, row).querySelector('svg')?.getAttribute('stroke') ?? '';
+      return Math.abs(lightness(color) - lightness(colors[scheme].surface));
+    };
+    expect(contrast('Move up', 1)).toBeGreaterThan(150);
+    expect(contrast('Move up', 0)).toBeLessThan(75);
+  },
+);

@@ -2,8 +2,8 @@
 // caller owns the order.
 import { type MouseEvent, type ReactElement, useRef } from 'react';
 import { FlatList, type FlatListProps, type ListRenderItemInfo, StyleSheet, View } from 'react-native';
-import { desktopChrome, lightTheme } from '../../ground/theme/themeTokens';
 import { Touchable } from '../buttons/Touchable';
+import { usePalette } from '../hooks/usePalette';
 import { DownArrowIcon } from '../icons/statusIcons';
 import { isSamePlace, PAUSE_MS } from '../page/restingHand';
 
@@ -89,6 +89,7 @@ interface MoveButtonProps {
 }
 
 function MoveButton({ label, isTurned = false, disabled, onPress }: MoveButtonProps) {
+  const palette = usePalette();
   return (
     <Touchable
       accessibilityRole="button"
@@ -99,10 +100,7 @@ function MoveButton({ label, isTurned = false, disabled, onPress }: MoveButtonPr
       style={styles.button}
     >
       <View style={isTurned && styles.turned}>
-        <DownArrowIcon
-          size={18}
-          color={disabled ? desktopChrome.controlDisabled : lightTheme.textSecondary}
-        />
+        <DownArrowIcon size={18} color={disabled ? palette.textQuaternary : palette.textSecondary} />
       </View>
     </Touchable>
   );
