@@ -56,7 +56,7 @@ export function ThreadScreen(props: ThreadScreenProps) {
       {channel === 'family' && !isVerified ? (
         <GuardianNotVerified learnerName={learnerName} />
       ) : (
-        <Messages key={id} id={id} {...props} conversation={conversation} />
+        <Messages key={id} {...props} id={id} conversation={conversation} />
       )}
     </KeyboardAvoidingContainer>
   );
