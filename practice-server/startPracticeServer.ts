@@ -2,6 +2,7 @@
 
 import { createServer, globalAgent } from 'node:https';
 import type { AddressInfo } from 'node:net';
+import * as tls from 'node:tls';
 import { getRequestListener } from '@hono/node-server';
 import settingsFile from '../settings.json';
 import { loadCertificate } from './certificate';
@@ -20,6 +21,7 @@ const KEEP_ALIVE_MS = 60_000;
 const FETCH_AGENT = Symbol.for('undici.globalDispatcher.1');
 
 type FetchAgent = new (options: { connect: { ca: string } }) => object;
+type TrustingTls = { setDefaultCACertificates?: (certificates: string[]) => void };
 
 export interface PracticeServerOptions {
   /** 0 takes any free port. */
@@ -84,6 +86,12 @@ export async function startPracticeServer(options: PracticeServerOptions = {}): 
 
 /** Makes `fetch` and the https module of the running process accept this certificate, and no other. */
 function trustCertificate(ca: string): void {
+  const { setDefaultCACertificates } = tls as TrustingTls;
+  if (setDefaultCACertificates) {
+    setDefaultCACertificates([ca]);
+    return;
+  }
+  // An older Node.js takes it from its agents alone.
   globalAgent.options.ca = ca;
   // The agent comes into being with the first use of a class of `fetch`.
   new Request('https://localhost');
