@@ -27,7 +27,10 @@ export function installBrowserGlobals(): BrowserGlobals {
     place(globalThis, 'localStorage', localStorage);
     place(globalThis, 'BroadcastChannel', createBroadcastChannelClass());
     place(globalThis, 'indexedDB', new IDBFactory());
-    if (!globalThis.navigator) place(globalThis, 'navigator', { userAgent: '', onLine: true });
+    // That of Node.js 22 and newer knows nothing of the network.
+    if (globalThis.navigator?.onLine === undefined) {
+      place(globalThis, 'navigator', { userAgent: '', onLine: true });
+    }
     place(globalThis.navigator, 'locks', locks);
   };
   reset();
