@@ -2,6 +2,7 @@
 // VIMA_SETTINGS names the settings of the environment that it is for.
 // --unpacked DIR  lays out there what the package would hold, and makes none
 
+import './requireNode.mjs';
 import { execFileSync } from 'node:child_process';
 import { cpSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';

@@ -1,7 +1,9 @@
 // `npm start`: installs what is missing, builds what has changed and opens the application's window. Unless
 // VIMA_SETTINGS names a real environment, it works with the practice server and synthetic learners, and
 // keeps their data apart from any real account's.
+// --dev  shows each change of the interface at once, by a development server; never with a real environment
 
+import './requireNode.mjs';
 import { spawn } from 'node:child_process';
 import { existsSync, readFileSync } from 'node:fs';
 import { get } from 'node:https';

@@ -1,5 +1,6 @@
 // `npm test`: installs what is missing, then runs every check and prints one closing line over all of them.
 // `npm test -- unit` or `npm test -- journeys` runs one suite alone.
+import './requireNode.mjs';
 import { spawn } from 'node:child_process';
 import { mkdirSync, readFileSync, rmSync } from 'node:fs';
 import { dirname, join, relative } from 'node:path';
