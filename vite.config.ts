@@ -7,7 +7,6 @@ type Settings = typeof import('./settings.json');
 
 /** The maker's file store and website, which the document screens show. */
 const FRAMED_DOCUMENTS = ['privacyPolicyUrl', 'termsUrl'] as const;
-const SETTINGS_FILE = process.env.VIMA_SETTINGS || 'practice-server/settings.practice.json';
 /** Where a page of the development server reaches the host. */
 const HOST_SOURCES = 'http://host.localhost ws://host.localhost ws:';
 
@@ -28,7 +27,7 @@ export default defineConfig({
     __PUBLIC_ROOT_CERTIFICATES__: JSON.stringify(publicRootCertificates()),
     // For the development server; a build says what it is for.
     __PACKAGED__: 'false',
-    __SETTINGS_OVERRIDES__: readFileSync(SETTINGS_FILE, 'utf8'),
+    __SETTINGS_OVERRIDES__: readFileSync('practice-server/settings.practice.json', 'utf8'),
     global: 'globalThis',
   },
   build: {

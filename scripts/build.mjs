@@ -1,37 +1,39 @@
 // `npm run build`: bundles the host with esbuild and the interface with Vite into dist/.
 // --out DIR      another directory
 // --host-only    leaves the interface as it was built last
-// --packaged     the build that the installer's package is made from: without developer tools and test drivers
-// VIMA_SETTINGS  file with the settings of a real environment, whose build is always a packaged one; without it
-//                the build uses the practice server
+// VIMA_SETTINGS  file with the settings of a real environment, whose build has no developer tools and lets no test driver in;
+//                without it the build uses the practice server
 
-import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { spawnSync } from 'node:child_process';
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import { join, resolve } from 'node:path';
 import { parseArgs } from 'node:util';
 import { build as bundle } from 'esbuild';
 import { build as buildInterface } from 'vite';
 import { BUILD_RECORD, describeSources } from './buildWhatHasChanged.mjs';
+import { readSettings } from './readSettings.mjs';
 
 process.chdir(resolve(import.meta.dirname, '..'));
 const { values } = parseArgs({
   options: {
     out: { type: 'string', default: 'dist' },
     'host-only': { type: 'boolean', default: false },
-    packaged: { type: 'boolean', default: false },
   },
 });
+const realSettings = process.env.VIMA_SETTINGS;
+const settings = readSettings(realSettings || 'practice-server/settings.practice.json');
 const outdir = resolve(values.out);
 const record = join(outdir, BUILD_RECORD);
 const sources = describeSources();
-const realSettings = process.env.VIMA_SETTINGS;
 // With developer tools, anybody at the locked window could read the learners of real people.
-const isPackaged = values.packaged || Boolean(realSettings);
-const settingsFile = realSettings || (isPackaged ? null : 'practice-server/settings.practice.json');
+const isPackaged = Boolean(realSettings);
+const buildNumber = isPackaged && countCommits();
 const define = {
-  __SETTINGS_OVERRIDES__: settingsFile ? readFileSync(settingsFile, 'utf8') : '{}',
+  __SETTINGS_OVERRIDES__: settings,
   __PACKAGED__: String(isPackaged),
   __BUILD_TIME__: JSON.stringify(new Date().toISOString()),
+  ...(buildNumber && { __BUILD_NUMBER__: JSON.stringify(buildNumber) }),
 };
 
 /** On the first line of each of the host's scripts. */
@@ -81,7 +83,15 @@ await Promise.all([
   values['host-only'] || buildInterface({ define, build: { outDir: join(outdir, 'web') }, logLevel: 'warn' }),
 ]);
 // `npm start` takes a build that has one.
-if (!values['host-only'] && !values.packaged) writeFileSync(record, sources);
+if (!values['host-only'] && values.out === 'dist') writeFileSync(record, sources);
+
+/** Null where a part of the history is missing, as in an archive of the sources: the next version might get a lower number. */
+function countCommits() {
+  const git = (...args) => spawnSync('git', ['--git-dir=.git', ...args], { encoding: 'utf8' }).stdout?.trim();
+  if (git('rev-parse', '--is-shallow-repository') === 'false') return git('rev-list', '--count', 'HEAD');
+  console.warn("The project's whole history isn't here, so this version has no number of its own.");
+  return null;
+}
 
 /** The window waits until Node has loaded the host, which takes least as one plain script. */
 async function bundleHost() {

@@ -10,6 +10,7 @@ import { dirname, join, resolve } from 'node:path';
 import { parseArgs } from 'node:util';
 import { install } from './install.mjs';
 import { inTurn } from './inTurn.mjs';
+import { readSettings } from './readSettings.mjs';
 
 process.chdir(resolve(import.meta.dirname, '..'));
 const { unpacked } = parseArgs({ options: { unpacked: { type: 'string' } } }).values;
@@ -39,6 +40,11 @@ Categories=Office;
 /** Under Wayland the engine names its window after the page that it starts with, and the desktop looks for that entry. */
 const WAYLAND_NAME = 'chrome-bundle.localhost__.host_start_1-Default';
 
+if (!process.env.VIMA_SETTINGS) {
+  console.error('A package is made for a real environment: name the file of its settings in VIMA_SETTINGS.');
+  process.exit(1);
+}
+readSettings(process.env.VIMA_SETTINGS);
 if (!unpacked) {
   if (process.config.variables.node_shared) {
     console.error(
@@ -53,7 +59,7 @@ layOut(join(root, PROGRAM));
 if (!unpacked) pack();
 
 function layOut(program) {
-  execFileSync(process.execPath, ['scripts/build.mjs', '--packaged', '--out', program], { stdio: 'inherit' });
+  execFileSync(process.execPath, ['scripts/build.mjs', '--out', program], { stdio: 'inherit' });
   for (const path of MODULES) {
     cpSync(join('node_modules', path), join(program, 'node_modules', path), { recursive: true });
   }
@@ -75,10 +81,12 @@ function pack() {
   const builtAt = new Date().toISOString().replace(/\D/g, '').slice(0, 14);
   // What was compiled here may need it.
   const { glibcVersionRuntime: libc } = process.report.getReport().header;
+  const kilobytes = Number.parseInt(execFileSync('du', ['-sk', '--apparent-size', root]), 10);
   const control = `Package: ${name}
 Version: ${version}+${builtAt}
 Architecture: ${architecture}
 Maintainer: Brevan
+Installed-Size: ${kilobytes}
 Depends: google-chrome-stable | chromium, libsecret-tools, libglib2.0-bin, libc6 (>= ${libc})
 Description: ${description}
 `;

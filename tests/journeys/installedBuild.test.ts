@@ -1,7 +1,7 @@
 // What only the package for real people's data does, started as it is installed: far from the source tree. It lets no test
 // driver in, so the browser engine is started with a debugging port of its own.
 
-import { execFileSync } from 'node:child_process';
+import { execFileSync, spawnSync } from 'node:child_process';
 import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
@@ -35,6 +35,33 @@ beforeAll(async () => {
 afterAll(async () => {
   await app?.close();
   rmSync(computer, { recursive: true, force: true });
+});
+
+test.each([
+  ['no settings', '', 'VIMA_SETTINGS'],
+  ['a misspelled group', '{ "auht0": { "domain": "identity.example" } }', 'auht0'],
+  ['a misspelled member', '{ "auth0": { "domian": "identity.example" } }', 'auth0.domian'],
+  ['half a file', '{ "auth0": {', 'settings.json'],
+])('no package is made from %s, and a line says why', (_from, text, reason) => {
+  const settings = join(computer, 'settings.json');
+  writeFileSync(settings, text);
+  const { status, stderr } = spawnSync(
+    process.execPath,
+    ['scripts/package.mjs', '--unpacked', join(computer, 'refused')],
+    { cwd: ROOT, encoding: 'utf8', env: { ...process.env, VIMA_SETTINGS: text && settings } },
+  );
+  expect(status).toBe(1);
+  expect(stderr).toMatch(/^.+\n$/);
+  expect(stderr).toContain(reason);
+  expect(existsSync(join(computer, 'refused'))).toBe(false);
+});
+
+test.skipIf(!hasWholeHistory())('each version shows a number of its own', async () => {
+  const commits = execFileSync('git', ['rev-list', 'HEAD'], { cwd: ROOT, encoding: 'utf8' })
+    .trim()
+    .split('\n');
+  const version = await app.page.getByTestId('login-build-version').textContent();
+  expect(version).toMatch(new RegExp(`\\(${commits.length}\\)$`));
 });
 
 test('every module is there that the host loads, also what it only needs later', () => {
@@ -86,3 +113,8 @@ test('without a keyring, no secret is stored: the disk alone would open it', asy
   expect(sealed).toBeNull();
   expect(existsSync(join(app.userDataDir, 'sealing-key.json'))).toBe(false);
 });
+
+/** Not in an archive of the sources, nor where only the newest commits were fetched. */
+function hasWholeHistory(): boolean {
+  return existsSync(join(ROOT, '.git')) && !existsSync(join(ROOT, '.git', 'shallow'));
+}
