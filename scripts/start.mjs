@@ -12,17 +12,22 @@ import { join, resolve } from 'node:path';
 import { buildWhatHasChanged } from './buildWhatHasChanged.mjs';
 import { hasDisplay, install } from './install.mjs';
 import { inTurn } from './inTurn.mjs';
+import { readSettings } from './readSettings.mjs';
 
 const root = resolve(import.meta.dirname, '..');
 process.chdir(root);
 
 const PRACTICE_PORT = Number(process.env.VIMA_PRACTICE_PORT) || 8443;
-const PRACTICE_START_TIMEOUT_MS = 60_000;
+const DEV_PORT = Number(process.env.WEB_DEV_PORT) || 8080;
+const SERVER_START_TIMEOUT_MS = 60_000;
 const PRACTICE_CERTIFICATE = join('.cache', 'practice', 'cert.pem');
 const PICTURE = join('screenshots', 'start.png');
 
+const isDev = process.argv[2] === '--dev';
+if (isDev) delete process.env.VIMA_SETTINGS;
 const usesPractice = !process.env.VIMA_SETTINGS;
-const env = { ...process.env, VIMA_PREVIEW: '1' };
+if (!usesPractice) readSettings(process.env.VIMA_SETTINGS);
+const env = { ...process.env, VIMA_PREVIEW: isDev ? '0' : '1' };
 const helpers = [];
 process.on('exit', () => {
   for (const helper of helpers) helper.kill();
@@ -40,6 +45,7 @@ await inTurn(async () => {
   await install();
   buildWhatHasChanged();
   if (usesPractice) env.VIMA_PRACTICE_PORT = await startPracticeServer();
+  if (isDev) env.VIMA_DEV_URL = await startDevServer();
 });
 if (!hasDisplay()) {
   env.DISPLAY = await startVirtualDisplay();
@@ -50,7 +56,7 @@ if (!hasDisplay()) {
 }
 
 const args = usesPractice ? ['--user-data-dir=.cache/practice/user-data'] : [];
-host = spawn(process.execPath, ['dist/host/main.js', ...args, ...process.argv.slice(2)], {
+host = spawn(process.execPath, ['dist/host/main.js', ...args, ...process.argv.slice(isDev ? 3 : 2)], {
   stdio: 'inherit',
   env,
 });
@@ -59,30 +65,43 @@ host.on('exit', (code) => process.exit(code ?? 1));
 /** Gives the port of the server: of one that runs already, as `npm run practice` starts it, or of one of its own. */
 async function startPracticeServer() {
   if (await practiceServerAnswers(PRACTICE_PORT)) return PRACTICE_PORT;
-  const port = await freePort();
+  const port = await freePort(PRACTICE_PORT);
   const args = ['scripts/practice.mjs', '--port', port, '--flags', 'all', '--keep'];
+  await startServer('practice', args, () => practiceServerAnswers(port));
+  return port;
+}
+
+/** Gives the address of the interface. */
+async function startDevServer() {
+  const port = await freePort(DEV_PORT);
+  const url = `http://127.0.0.1:${port}`;
+  const args = ['node_modules/vite/bin/vite.js', '--host', '127.0.0.1', '--port', port, '--strictPort'];
+  await startServer('development', args, () => fetch(url).then(Boolean, () => false));
+  return url;
+}
+
+async function startServer(name, args, answers) {
   const server = spawn(process.execPath, args, {
     stdio: ['ignore', 'inherit', 'inherit'],
     // Outlives an interrupt from the terminal, so that the window can still finish with it.
     detached: true,
   });
   helpers.push(server);
-  for (const start = Date.now(); !(await practiceServerAnswers(port)); ) {
-    if (server.exitCode !== null || Date.now() - start > PRACTICE_START_TIMEOUT_MS) {
-      console.error('The practice server did not start.');
+  for (const start = Date.now(); !(await answers()); ) {
+    if (server.exitCode !== null || Date.now() - start > SERVER_START_TIMEOUT_MS) {
+      console.error(`The ${name} server did not start.`);
       process.exit(1);
     }
     await new Promise((done) => setTimeout(done, 100));
   }
-  return port;
 }
 
-/** The usual port, or any other one when a program has it that isn't the practice server of this folder. */
-async function freePort() {
+/** The usual port, or any other one when another program has it. */
+async function freePort(usualPort) {
   const server = createServer();
   const listen = (port) =>
     new Promise((done, fail) => server.once('error', fail).listen(port, '127.0.0.1', done));
-  await listen(PRACTICE_PORT).catch(() => listen(0));
+  await listen(usualPort).catch(() => listen(0));
   const { port } = server.address();
   await new Promise((done) => server.close(done));
   return port;
