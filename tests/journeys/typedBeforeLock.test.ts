@@ -83,10 +83,7 @@ test.each<[string, (app: DesktopApp, loginService: LoginService) => Promise<unkn
   ['the locked window was closed', (app) => lock(app.page).then(app.close)],
   [
     'the machine was shut down',
-    (app, loginService) => {
-      loginService.say('Manager.PrepareForShutdown (true,)');
-      return once(app.process, 'exit');
-    },
+    (app, loginService) => Promise.all([once(app.process, 'exit'), loginService.shutDown(app.process)]),
   ],
 ])('a comment is there at the next start when %s', async (_name, end) => {
   const loginService = createLoginService(userDataDir());

@@ -61,6 +61,8 @@ const QUIET = [
     'PreconnectToSearch',
     // A process kept ready for another page. It would start beside the first page's, whose picture then came later.
     'SpareRendererForSitePerProcess',
+    // As the machine shuts down it would end before the page has saved. This process holds the shutdown itself.
+    'LinuxLogindShutdownInhibitor',
   ]}`,
   // What still asks its maker's servers at every start asks this machine, where nothing answers.
   `--gaia-url=${NOBODY}`,

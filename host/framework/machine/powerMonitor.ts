@@ -1,7 +1,6 @@
-// Lock and power events of the machine, read from the login service's messages on Linux. On a machine
-// without that service nothing is reported. Pages that show learn that they were covered as soon as the machine locks:
-// they lock before anybody sees them again. They learn it once more as the machine wakes: their timers stood still, and what
-// they show may be days old.
+// Lock and power events of the machine, read from the login service's messages on Linux. On a machine without that service
+// nothing is reported. Pages learn that they were covered as soon as the machine locks: they lock before anybody sees them
+// again. They learn it once more as the machine wakes: their timers stood still, and what they show may be days old.
 
 import { spawn } from 'node:child_process';
 import { EventEmitter } from 'node:events';
@@ -52,6 +51,7 @@ class SystemPowerMonitor extends EventEmitter<PowerMonitorEvents> {
 
   private watch(): void {
     if (process.platform !== 'linux') return;
+    holdShutdown();
     const monitor = spawn('gdbus', ['monitor', '--system', '--dest', 'org.freedesktop.login1'], {
       stdio: ['ignore', 'pipe', 'ignore'],
     });
@@ -72,6 +72,17 @@ class SystemPowerMonitor extends EventEmitter<PowerMonitorEvents> {
       for (const window of BrowserWindow.getAllWindows()) window.webContents.reportCovered();
     });
   }
+}
+
+/**
+ * Has a machine that shuts down wait a few seconds for the end of this process, which also ends the input of the one that
+ * holds the shutdown. Without the service there is nothing to hold.
+ */
+function holdShutdown(): void {
+  const command = ['--what=shutdown', '--mode=delay', '--who=Vima ABA', '--why=Saves what was typed', 'cat'];
+  const holder = spawn('systemd-inhibit', command, { stdio: ['pipe', 'ignore', 'ignore'] });
+  holder.on('error', () => {});
+  holder.unref();
 }
 
 export const powerMonitor = new SystemPowerMonitor();
