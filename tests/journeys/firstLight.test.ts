@@ -140,6 +140,21 @@ test('a locked machine locks the application before anybody sees it again; awake
   await page.getByTestId('pin-input').fill(PIN);
   await page.getByTestId('app-lock-overlay').waitFor({ state: 'detached' });
 
+  const setHidden = (isHidden: boolean) =>
+    page.evaluate((hidden) => {
+      const visibilityState = hidden ? 'hidden' : 'visible';
+      for (const [name, value] of Object.entries({ hidden, visibilityState })) {
+        Object.defineProperty(document, name, { value, configurable: true });
+      }
+      document.dispatchEvent(new Event('visibilitychange'));
+    }, isHidden);
+  await setHidden(true);
+  loginService.say('Manager.PrepareForSleep (true,)');
+  await page.getByTestId('app-lock-overlay').waitFor();
+  await setHidden(false);
+  await page.getByTestId('pin-input').fill(PIN);
+  await page.getByTestId('app-lock-overlay').waitFor({ state: 'detached' });
+
   await app.waitFor('end of the first syncs', () => /historyBackfill/.test(app.output()));
   const mia = server.ids.mia ?? '';
   server.control.changeRow('north', 'contact', mia, { firstname: 'Maya', fullname: 'Maya Stone' });

@@ -17,7 +17,7 @@ export interface IsolatedRoot {
 export interface PageRoot {
   /** Raises a window message with a port to a worker process. */
   deliverPort(message: unknown, socketUrl: string): void;
-  /** Lets a page that shows know that it was out of sight, and is back. */
+  /** Lets a page that shows know that it was out of sight, and is back; a hidden one hears that it is hidden. */
   reportAbsence(): void;
 }
 

@@ -30,7 +30,7 @@ if (shared) {
 }
 
 function reportAbsence(): void {
-  if (document.hidden) return;
+  const isBack = !document.hidden;
   Object.defineProperties(document, {
     visibilityState: { value: 'hidden', configurable: true },
     hidden: { value: true, configurable: true },
@@ -38,5 +38,5 @@ function reportAbsence(): void {
   document.dispatchEvent(new Event('visibilitychange', { bubbles: true }));
   // The engine's own answers show again.
   for (const name of ['visibilityState', 'hidden']) Reflect.deleteProperty(document, name);
-  document.dispatchEvent(new Event('visibilitychange', { bubbles: true }));
+  if (isBack) document.dispatchEvent(new Event('visibilitychange', { bubbles: true }));
 }

@@ -22,7 +22,8 @@ async function openPage(prepare: (contents: PageContents) => void = () => {}) {
     openerId: undefined,
     async send(method, params) {
       await hang.whileIt;
-      if (method === 'Runtime.evaluate') received.push((params as { expression: string }).expression);
+      const { expression } = (params ?? {}) as { expression?: string };
+      received.push(expression ?? method);
       return {};
     },
     onEvent(listener) {
@@ -64,6 +65,24 @@ test('an answer that comes after its document has gone reaches no later one', as
   answers[1]?.('of the second document');
   await vi.waitFor(() => expect(received.join()).toContain('of the second document'));
   expect(received.join()).not.toContain('of the first document');
+});
+
+test('a page that stays hidden hears of it once more after two minutes, and is drawn as it looks then', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const { received, showDocument, post } = await openPage();
+  showDocument(1);
+  const newsAfter = async (milliseconds: number, visible: boolean) => {
+    received.length = 0;
+    post(1, { type: 'visibility', visible });
+    await vi.advanceTimersByTimeAsync(milliseconds);
+    return received.flatMap((text) => /wasCovered|captureScreenshot/.exec(text) ?? []);
+  };
+  expect(await newsAfter(119_000, false)).toEqual([]);
+  expect(await newsAfter(60_000, true)).toEqual([]);
+  expect(await newsAfter(121_500, false)).toEqual(['wasCovered']);
+  // As it hears of it, it says once more that it is hidden.
+  expect(await newsAfter(300_000, false)).toEqual(['captureScreenshot']);
 });
 
 test('a page that hangs is reported, and so is its recovery', async () => {

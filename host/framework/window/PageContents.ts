@@ -47,6 +47,10 @@ const NO_SCRIPTS = 'Emulation.setScriptExecutionDisabled';
 /** What shows until the page has drawn itself. */
 const BACKGROUND = 'Emulation.setDefaultBackgroundColorOverride';
 
+/** The page locks after two minutes out of sight. */
+const LONG_HIDDEN_MS = 121_000;
+const REDRAW_AFTER_MS = 1000;
+
 const PULSE_MS = 2000;
 const PULSES_TO_REPORT = 5;
 const PULSES_TO_NEXT_REPORT = 30;
@@ -92,6 +96,7 @@ export class PageContents extends EventEmitter<WebContentsEvents> implements Web
   private readonly attached: Promise<AttachedPage>;
   private resolveAttached: (page: AttachedPage) => void = () => {};
   private page: AttachedPage | null = null;
+  private hiddenTimer: ReturnType<typeof setTimeout> | undefined;
   private scripts: PageScript[] | null = null;
   private firstUrl: string | null = null;
   private gone = false;
@@ -221,9 +226,12 @@ export class PageContents extends EventEmitter<WebContentsEvents> implements Web
     void this.livePage().channel.post({ type: 'menu', items });
   }
 
-  /** The lock screen of the machine has covered the window, which the engine does not notice. */
+  /** The lock screen of the machine has covered the window, which the engine does not notice; or it is hidden for long. */
   reportCovered(): void {
-    if (this.page && !this.gone) void this.page.channel.post({ type: 'wasCovered' });
+    if (!this.page || this.gone) return;
+    void this.page.channel.post({ type: 'wasCovered' });
+    // Of a hidden page the engine keeps the last picture, and shows it first to whoever opens the window.
+    if (!this.visible) setTimeout(() => this.command('Page.captureScreenshot'), REDRAW_AFTER_MS);
   }
 
   setWindowOpenHandler(handler: WindowOpenHandler): void {
@@ -411,7 +419,10 @@ export class PageContents extends EventEmitter<WebContentsEvents> implements Web
         if (page.loads.allowDocument(message.url, true)) this.loadURL(message.url).catch(ignoreGonePage);
         break;
       case 'visibility':
+        if (this.visible === message.visible) break;
         this.visible = message.visible;
+        clearTimeout(this.hiddenTimer);
+        if (!this.visible) this.hiddenTimer = setTimeout(() => this.reportCovered(), LONG_HIDDEN_MS);
         break;
       case 'resized':
         this.onResized(message.width, message.height);

@@ -35,7 +35,9 @@ export const appSuspensionTracker = {
     return backgroundedSinceResume;
   },
 
-  /** When the app first went to the background since the last call, as `steadyNow` tells it. */
+  /** When the app first went to the background since the last `takeUnsettledBackground`, as `steadyNow` tells it. */
+  unsettledBackgroundAt: (): number | null => unsettledBackgroundAt,
+
   takeUnsettledBackground(): number | null {
     const backgroundAt = unsettledBackgroundAt;
     unsettledBackgroundAt = null;

@@ -1,7 +1,8 @@
 // What the app does as it leaves the foreground and comes back: it finishes writes, and decides about the lock before
-// anything is drawn.
+// anything is drawn. The host has it decide earlier: it tells a hidden page once more that it is hidden when that is due to
+// lock, so that whoever opens the window finds it locked.
 import { useLayoutEffect } from 'react';
-import { AppState, Keyboard } from 'react-native';
+import { AppState, type AppStateStatus, Keyboard } from 'react-native';
 import { useEventCallback } from '../../components/hooks/useEventCallback';
 import { rememberCoveredFocus } from '../../components/page/focusHandoff';
 import { analyticsService } from '../../ground/analytics/analyticsService';
@@ -17,21 +18,25 @@ const log = logger.child('RootNavigator');
 
 export function useAppStateHandler(isVersionBlocked: boolean): void {
   const onActive = useEventCallback(() => {
-    settleBackground(isVersionBlocked);
+    settleBackground('active', isVersionBlocked);
     void refreshDiscovery('foreground');
+  });
+  const onAway = useEventCallback((state: AppStateStatus) => {
+    settleBackground(state, isVersionBlocked);
+    void leaveForeground(state);
   });
   useLayoutEffect(() => {
     deviceLockService.initialize();
     if (AppState.currentState === 'active') onActive();
     const subscription = AppState.addEventListener('change', (state) => {
       if (state === 'active') onActive();
-      else void leaveForeground(state);
+      else onAway(state);
     });
     return () => subscription.remove();
-  }, [onActive]);
+  }, [onActive, onAway]);
 }
 
-async function leaveForeground(state: string): Promise<void> {
+async function leaveForeground(state: AppStateStatus): Promise<void> {
   if (state === 'background') log.info('AppState → background; appStateService holds the time');
   try {
     await shellCollaborator('dataCollection')?.awaitPendingWrites();
@@ -40,8 +45,8 @@ async function leaveForeground(state: string): Promise<void> {
   }
 }
 
-function settleBackground(isVersionBlocked: boolean): void {
-  const leftAt = appSuspensionTracker.takeUnsettledBackground();
+function settleBackground(state: AppStateStatus, isVersionBlocked: boolean): void {
+  const leftAt = appSuspensionTracker.unsettledBackgroundAt();
   if (leftAt === null) {
     log.info('AppState → active with no undecided background; no lock');
     return;
@@ -49,13 +54,15 @@ function settleBackground(isVersionBlocked: boolean): void {
   const backgroundMs = steadyNow() - leftAt;
   const decision = deviceLockService.decideAfterBackground(backgroundMs);
   const willLock = shouldLockAfterBackground(decision);
-  log.info(`AppState → active (backgroundMs=${backgroundMs}, reason=${decision}, willLock=${willLock})`);
+  const isExplained = decision === 'device-locked' || decision === 'background-timeout';
+  if (state !== 'active' && !isExplained) return;
+  appSuspensionTracker.takeUnsettledBackground();
+  log.info(`AppState → ${state} (backgroundMs=${backgroundMs}, reason=${decision}, willLock=${willLock})`);
   if (!willLock) {
     analyticsService.track('app_lock_skipped', { background_ms: backgroundMs });
     return;
   }
   const wasLocked = useAuthStore.getState().isLocked;
-  const isExplained = decision === 'device-locked' || decision === 'background-timeout';
   useAuthStore.getState().lock(isExplained ? decision : undefined);
   const hasLocked = !wasLocked && useAuthStore.getState().isLocked;
   const hasDroppedFocus = hasLocked && !isVersionBlocked && rememberCoveredFocus();
