@@ -148,9 +148,14 @@ export class PracticeControl {
     if (namesInAccessToken !== undefined) this.world.tokens.namesInAccessToken = namesInAccessToken;
   }
 
-  setBehaviour(behaviour: { unvalidatedSubmit?: UnvalidatedSubmit; limitsMonths?: boolean }): void {
+  setBehaviour(behaviour: {
+    unvalidatedSubmit?: UnvalidatedSubmit;
+    limitsMonths?: boolean;
+    savesWords?: boolean;
+  }): void {
     this.world.unvalidatedSubmit = behaviour.unvalidatedSubmit ?? this.world.unvalidatedSubmit;
     this.world.limitsMonths = behaviour.limitsMonths ?? this.world.limitsMonths;
+    this.world.savesWords = behaviour.savesWords ?? this.world.savesWords;
   }
 
   /** Finishes the generation of every series, or leaves it stalled. */

@@ -100,6 +100,8 @@ export class PracticeWorld {
   unvalidatedSubmit: UnvalidatedSubmit = 'keep';
   /** Limits the sessions of a pull to the months that it asks for. */
   limitsMonths = false;
+  /** The record service gives an unchanged row no new version, and reads rows without their empty columns. */
+  savesWords = false;
   private seed: SeedName = 'default';
   private size: SeedSize = 'normal';
 
@@ -131,6 +133,7 @@ export class PracticeWorld {
     this.series = [];
     this.unvalidatedSubmit = 'keep';
     this.limitsMonths = size === 'large';
+    this.savesWords = false;
     this.seed = seed;
     this.size = size;
     for (const organisation of this.organisations) organisation.clear();
@@ -175,6 +178,7 @@ export class PracticeWorld {
       organisation,
       report,
       unvalidatedSubmit: this.unvalidatedSubmit,
+      keepsUnchanged: this.savesWords,
       onAssignmentStored: (row, before) => this.validation.onAssignmentStored(organisation, row, before),
     };
     return writeRow(context, change);

@@ -37,9 +37,8 @@ export function addRecordRoutes(app: PracticeApp, world: PracticeWorld): void {
     );
     const withDeleted = c.req.query('__includeDeleted') === 'true';
     const rows = ids.flatMap((id) => organisation.rows(table).get(id.toLowerCase()) ?? []);
-    return c.json({
-      value: rows.filter((row) => withDeleted || !row.deleted).map((row) => recordRow(table, row)),
-    });
+    const value = rows.filter((row) => withDeleted || !row.deleted).map((row) => recordRow(table, row));
+    return c.json({ value: world.savesWords ? value.map(withoutEmptyColumns) : value });
   });
 
   app.post('/record/:org/tables/:table', async (c) => {
@@ -126,6 +125,9 @@ const recordRow = (table: string, row: Row) => ({
   ...wireRow(table, row),
   '@odata.etag': etagOf(row.version),
 });
+
+const withoutEmptyColumns = (row: object) =>
+  Object.fromEntries(Object.entries(row).filter(([, value]) => value !== null));
 
 /** The row of a successful write; every other outcome ends the request. */
 function writtenRow(table: string, result: WriteResult): Row {

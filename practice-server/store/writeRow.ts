@@ -33,6 +33,8 @@ export interface WriteContext {
   organisation: Organisation;
   report: Report;
   unvalidatedSubmit: UnvalidatedSubmit;
+  /** A change that changes nothing gives the row no new version. */
+  keepsUnchanged: boolean;
   /** Called after every stored assignment. */
   onAssignmentStored: (row: Row, before: Row | undefined) => void;
 }
@@ -87,6 +89,9 @@ export function writeRow(context: WriteContext, change: RowChange): WriteResult 
     const refusal = checkAssignment(context, before, values);
     if (refusal) return refusal;
   }
+  if (context.keepsUnchanged && before && holdsValues(change.table, before, values)) {
+    return { kind: 'written', row: before, created: false };
+  }
   const row = organisation.put(change.table, id, values);
   if (change.table === 'kvt_encounterassignment') context.onAssignmentStored(row, before);
   return { kind: 'written', row, created: !before };
@@ -111,15 +116,14 @@ function readValues(
 
 /** A submit sends its assignment twice; the second time changes nothing but the time of the submit. */
 function isRepeatedSubmit(table: string, before: Row, values: Record<string, Value>): boolean {
-  if (table !== 'kvt_encounterassignment') return false;
-  const columns = tableNamed(table).columns;
-  return [...columns.values()].every(
-    (column) =>
-      column.name === 'kvt_submittedon' ||
-      !(column.name in values) ||
-      sameValue(column, before.values[column.name], values[column.name]),
-  );
+  const { kvt_submittedon: _time, ...others } = values;
+  return table === 'kvt_encounterassignment' && holdsValues(table, before, others);
 }
+
+const holdsValues = (table: string, row: Row, values: Record<string, Value>): boolean =>
+  [...tableNamed(table).columns.values()].every(
+    (column) => !(column.name in values) || sameValue(column, row.values[column.name], values[column.name]),
+  );
 
 function inSubmittedSession(organisation: Organisation, table: string, row: Row): boolean {
   const isSubmitted = (id: Value | undefined) =>

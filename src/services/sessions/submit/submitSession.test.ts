@@ -304,10 +304,16 @@ describe.each(PUSH_PATHS)('a submit through the %s', (path) => {
   });
 });
 
-it.each(['queue', 'submit'])(
-  'reaches a record service that answers each change with nothing, with data that the %s sends',
-  async (sender) => {
+it.each([
+  ['queue', 'a new version'],
+  ['submit', 'a new version'],
+  ['queue', 'no new version'],
+  ['submit', 'no new version'],
+])(
+  'reaches a record service that answers each change with nothing, with data that the %s sends, unchanged rows getting %s',
+  async (sender, unchanged) => {
     window = await openPushWindow(server, 'record API');
+    server.control.setBehaviour({ savesWords: unchanged === 'no new version' });
     sessionId = window.id('session-ready');
     const { SubmitEncounterService } = await import('./SubmitEncounterService');
     const { syncService } = await import('../../sync/syncService');

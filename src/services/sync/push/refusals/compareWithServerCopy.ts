@@ -74,7 +74,7 @@ export async function compareWithServerCopy(
   };
 }
 
-/** The columns of a sent body that the server's copy leaves out, or holds with another value. */
+/** The columns of a sent body that the server's copy holds with another value. It may leave out those that are empty. */
 export async function columnsNotHeld(
   table: string,
   sent: ServerRecord,
@@ -82,10 +82,7 @@ export async function columnsNotHeld(
 ): Promise<string[]> {
   await getColumnMap(table);
   const equals = localFormEquals(table, getColumnTypes(table));
-  return sentColumns(sent).filter((column) => {
-    const held = fieldValue(copy, column);
-    return held === undefined || !equals(column, sent[column], held);
-  });
+  return sentColumns(sent).filter((column) => !equals(column, sent[column], fieldValue(copy, column)));
 }
 
 /** The kind of the user's exclusion or restore that the server's copy undoes; null when it undoes none. */

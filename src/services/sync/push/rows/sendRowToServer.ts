@@ -135,11 +135,14 @@ async function rowOfAnswer(answer: AxiosResponse<Row | unknown[] | ''>, send: Ro
 async function readArrivedRow({ table, body, signal, isCurrent }: RowSend): Promise<Row | null> {
   // A server that can't be asked hasn't answered either.
   const row = await readRefusedCopy(table, String(body.id), signal).then(rowOf, () => null);
-  if (!row || !assignedVersionOf(row, body.version)) return null;
-  if (isCurrent && isUsableEtag(body.version)) return row;
+  if (!row) return null;
+  const hasNewVersion = assignedVersionOf(row, body.version) !== null;
+  if (hasNewVersion && isCurrent && isUsableEtag(body.version)) return row;
   // An earlier request may have made the row, and others may have changed it: then its version says nothing of this change.
+  // And a row that holds all of it already may have kept its version.
   if ((await columnsNotHeld(table, body, row)).length === 0) return row;
-  throw versionConflictFromBody(row);
+  if (hasNewVersion) throw versionConflictFromBody(row);
+  return null;
 }
 
 function ifMatchOf(table: string, version: unknown): string {
