@@ -24,15 +24,23 @@ export interface QueuedRow {
 
 /** Gives the row to write. */
 export const mergePulledRow = (table: string, row: QueuedRow): ServerRecord =>
-  row.dirty && !hasPropertyGroups(table) ? keepDirtyColumns(row, row.dirty) : mergeByGroups(table, row);
+  row.dirty && !hasPropertyGroups(table)
+    ? keepDirtyColumns(table, row, row.dirty)
+    : mergeByGroups(table, row);
 
-function keepDirtyColumns({ local, pulled }: QueuedRow, dirty: ReadonlySet<string>): ServerRecord {
+function keepDirtyColumns(
+  table: string,
+  { local, pulled, sent }: QueuedRow,
+  dirty: ReadonlySet<string>,
+): ServerRecord {
   const merged = { ...pulled };
   for (const [column, value] of Object.entries(local)) {
     if (!isComparableColumn(column)) continue;
     const pulledKey = keyOf(pulled, column);
     if (pulledKey === undefined || dirty.has(column.toLowerCase())) merged[pulledKey ?? column] = value;
   }
+  // The change may have arrived, and others may have changed it there since.
+  if (sent.length > 0) keepVersion(table, merged, local);
   return merged;
 }
 
@@ -74,10 +82,13 @@ function mergeByGroups(table: string, { local, pulled, dirty, base }: QueuedRow)
     merged[pulledKey ?? propertyName] = resolvedValue;
     if (pulledKey !== undefined && !sameStoredValue(resolvedValue, remoteValue)) keepsLocalValue = true;
   }
-  // With the server's version the push of the kept values would not meet the conflict that it has to resolve.
-  if (keepsLocalValue && PUSH_ORDERED_TABLES.has(table)) {
-    merged.version = local.version ?? null;
-    delete merged['@odata.etag'];
-  }
+  if (keepsLocalValue) keepVersion(table, merged, local);
   return merged;
+}
+
+/** With the server's version the push of the kept values would not meet the conflict that it has to resolve. */
+function keepVersion(table: string, merged: ServerRecord, local: SqlRow): void {
+  if (!PUSH_ORDERED_TABLES.has(table)) return;
+  merged.version = local.version ?? null;
+  delete merged['@odata.etag'];
 }

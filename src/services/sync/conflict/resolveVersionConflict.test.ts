@@ -233,15 +233,17 @@ describe.each(PUSH_PATHS)('through the %s', (path) => {
   });
 
   it.each([
-    ['without a pull', false],
-    ['after a pull of its own value', true],
-  ])('keeps what others made of a change whose answer was lost, %s', async (_, pulls) => {
+    ['without a pull', null],
+    ['after a pull of its own value', 'its own'],
+    ['after a pull of theirs', 'theirs'],
+  ])('keeps what others made of a change whose answer was lost, %s', async (_, pulled) => {
     const id = window.id('session-ready-note');
     await change('msemr_observation', id, { msemr_comment: 'First', msemr_valuestring: 'First' });
     server.control.addRule({ match: { table: 'msemr_observation', id }, times: 1, do: { drop: 'after' } });
     await window.push();
-    if (pulls) await window.pull();
+    if (pulled === 'its own') await window.pull();
     window.changeElsewhere('msemr_observation', id, { msemr_valuestring: 'Theirs' });
+    if (pulled === 'theirs') await window.pull();
     vi.useFakeTimers({ toFake: ['Date'] });
     vi.setSystemTime(Date.now() + 5 * 60_000);
     await window.push();
