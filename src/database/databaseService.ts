@@ -160,6 +160,7 @@ export class DatabaseService implements LockingSqlExecutor {
   readonly enqueueChange = bound(this.queue, 'enqueueChange');
   readonly settleQueuedWrites = bound(this.queue, 'settleQueuedWrites');
   readonly getPendingChanges = bound(this.queue, 'getPendingChanges');
+  readonly getUnsentSinceOpening = bound(this.queue, 'getUnsentSinceOpening');
   readonly getPendingChangeCount = bound(this.queue, 'getPendingChangeCount');
   readonly getPendingChangeStats = bound(this.queue, 'getPendingChangeStats');
   readonly claimPendingChange = bound(this.queue.pushed, 'claimPendingChange');

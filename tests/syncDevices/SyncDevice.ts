@@ -170,6 +170,11 @@ export class SyncDevice {
     await this.call('clock', offsetMs);
   }
 
+  /** As from a backup of its folder; neither of the two may run. */
+  copyFrom(device: SyncDevice): void {
+    fs.cpSync(device.folder, this.folder, { recursive: true });
+  }
+
   /** As a crash or a power cut does. */
   async kill(): Promise<void> {
     const child = this.process;

@@ -21,6 +21,9 @@ import {
 import type { BeforeWrite } from './settlePendingChange';
 
 const ROWS_PER_READ = 1000;
+/** A push asks the server for a new row with a base; a signature that it has already stays as it is there. */
+const IS_NEVER_SENT = `operation = 'insert' AND sentValues IS NULL AND inFlightRevision IS NULL
+  AND baseValues IS NULL AND tableName <> 'kvt_attestation'`;
 
 type DirtyFields = Set<string> | null;
 type PendingRecord = Pick<PendingChange, 'id' | 'tableName' | 'recordId' | 'operation'>;
@@ -37,6 +40,9 @@ export class PendingChangesQueue {
 
   /** What pushes do with it. */
   readonly pushed: PushedChanges;
+
+  /** The changes that had never been sent as the connection opened, with their revisions, as JSON. */
+  private unsentAtOpening = '[]';
 
   private readonly unlocked: SqlRunner;
 
@@ -61,6 +67,10 @@ export class PendingChangesQueue {
   async ensurePendingChangesTableUnlocked(db: SqlRunner = this.unlocked): Promise<void> {
     if (this.pendingChangesTableReady) return;
     await createPendingChangesTable(db);
+    const [unsent] = await db.executeSql<{ changes: string }>(
+      `SELECT json_group_array(json_array(id, revision)) AS changes FROM __pending_changes WHERE ${IS_NEVER_SENT}`,
+    );
+    this.unsentAtOpening = unsent?.changes ?? '[]';
     this.pendingChangesTableReady = true;
   }
 
@@ -111,6 +121,17 @@ export class PendingChangesQueue {
     );
     const changes = (await Promise.all(reads)).flat();
     return changes.sort((a, b) => (a.createdAt < b.createdAt ? -1 : a.createdAt > b.createdAt ? 1 : 0));
+  }
+
+  /** New rows that wait since the connection opened, unchanged and never sent; oldest first. */
+  async getUnsentSinceOpening(): Promise<PendingChange[]> {
+    await this.ensurePendingChangesTable();
+    return this.db.executeSql<PendingChange>(
+      `SELECT * FROM __pending_changes WHERE ${IS_NEVER_SENT}
+         AND (id, revision) IN (SELECT value ->> 0, value ->> 1 FROM json_each(?))
+       ORDER BY createdAt`,
+      [this.unsentAtOpening],
+    );
   }
 
   async getPendingChangeCount(): Promise<number> {

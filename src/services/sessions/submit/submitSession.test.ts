@@ -425,6 +425,27 @@ describe('a session', () => {
     expect(await window.queued()).toEqual([]);
   });
 
+  it('that was new, and whose answer was lost, gives up nothing that is changed before the next start', async () => {
+    const { ostrelDirectPushService } = await import('../../sync/push/submit/ostrelDirectPushService');
+    const { databaseService } = window;
+    const note = await window.clone('msemr_observation', window.id('session-ready-note'));
+    const session = await window.clone(SESSIONS, window.id('session-today-1500'));
+    server.control.addRule({ match: { op: 'upsert' }, times: 2, do: { drop: 'after' } });
+    const { upsertRecords, updateRecords } = ostrelDirectPushService;
+    await expect(upsertRecords('msemr_observation', 'msemr_observation', [note], true)).rejects.toThrow();
+    await expect(updateRecords(SESSIONS, SESSIONS, [session], false)).rejects.toThrow();
+    await databaseService.updateRecord('msemr_observation', note, { msemr_comment: 'Newer' });
+    await databaseService.updateRecord(SESSIONS, session, { kvt_duration: 47 });
+
+    await databaseService.close();
+    await databaseService.initializeFromDownload();
+    vi.useFakeTimers({ toFake: ['Date'] });
+    vi.setSystemTime(Date.now() + 5 * 60_000);
+    await window.push();
+    expect(window.remote('msemr_observation', note)).toMatchObject({ msemr_comment: 'Newer' });
+    expect(window.remote(SESSIONS, session)).toMatchObject({ kvt_duration: 47 });
+  });
+
   it('that changes on the way is sent again afterwards', async () => {
     const { ostrelDirectPushService } = await import('../../sync/push/submit/ostrelDirectPushService');
     const { id } = await recordObservation();

@@ -9,6 +9,7 @@ import { isLevelLogged, logger } from '../../../ground/logger/logger';
 import { sleep } from '../../../shared/time/waiting';
 import { supportSessionId } from '../../accounts/records/supportSession';
 import { repairBeforePush } from '../repair/repairBeforePush';
+import { settleRestoredRows } from '../repair/settleRestoredRows';
 import { prunePushRefusalReasons } from '../status/pushRefusalReasons';
 import { checkPushIdentity } from './checkPushIdentity';
 import { type PushPlan, planPush } from './order/planPush';
@@ -63,6 +64,7 @@ export async function pushLocalChanges(
     log.info(`pending: table=${tableName}, record=${recordId}, op=${operation}, attempts=${attempts}`);
   }
   const context = createPushContext(signal, generation, startedAt, plan.candidates);
+  await settleRestoredRows(context);
   const tiers = new TierPush(context, plan, lanes, run);
   const deniedBefore = brevanPushAccessDeniedCount();
   const isLong = lanes.attempted.length > BREVAN_PUSH_CHUNK_SIZE;

@@ -6,6 +6,7 @@ import type { PendingChange } from '../../../database/base/types';
 import { databaseService } from '../../../database/databaseService';
 import { supportSessionId } from '../../accounts/records/supportSession';
 import { repairPerformers } from '../repair/repairBeforePush';
+import { settleRestoredRows } from '../repair/settleRestoredRows';
 import { checkPushIdentity } from './checkPushIdentity';
 import { type ChosenChanges, ChosenPush } from './order/ChosenPush';
 import { goalDeleteWaits } from './order/goalDeletes';
@@ -46,6 +47,7 @@ export async function pushOnlyChanges(
     const queue = await databaseService.getPendingChanges();
     const chosen = await chooseChanges(changeIds, queue, isHeld, withTargetLinks);
     const context = createPushContext(signal, generation, startedAt, chosen.pushable);
+    await settleRestoredRows(context);
     await new ChosenPush(chosen, context, withValidationPolls).run();
   } finally {
     endActivity();

@@ -105,6 +105,20 @@ it('a change of phase outlives a pull that asked before it', async () => {
   expect(await phaseOf('mia-trials')).toEqual(['Completed', SUSTAINING]);
 });
 
+it('a new target, of which only its change of phase has arrived, is whole after the next start', async () => {
+  const { databaseService } = window;
+  const targetId = await window.clone('msemr_goal', phaseChange.targetId, { msemr_name: 'Names hues' });
+  const rule = server.control.addRule({ match: { path: '/api/v1/push' }, do: { drop: 'after' } });
+  expect(await push.applyPhaseChange({ ...phaseChange, targetId })).toEqual({ status: 'queued' });
+  // The new target waits for its phase, and a push for nothing else.
+  await databaseService.updateRecord('msemr_goal', window.id('mia-count'), { msemr_name: 'Counts' });
+  await databaseService.close();
+  await databaseService.initializeFromDownload();
+  await window.push();
+  server.control.removeRule(rule);
+  expect(await window.local('msemr_goal', targetId)).toMatchObject({ msemr_name: 'Names hues' });
+});
+
 it('a change of steps keeps the phase, and the number that the user is changing', async () => {
   await window.databaseService.updateRecord('kvtemr_goaltarget', stepChange.chainingRowId, {
     kvtemr_detailquantity: 3,

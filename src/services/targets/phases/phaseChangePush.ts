@@ -3,6 +3,7 @@
 import { databaseService } from '../../../database/databaseService';
 import { errorMessage } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
+import { markPendingChangesInFlight } from '../../../queries/pendingChangeReads';
 import { changeAndSend } from '../../../queries/queuedWrites';
 import { createSerialQueue } from '../../../shared/calls/createSerialQueue';
 import type { PushResult } from '../../http/pushLines';
@@ -174,6 +175,8 @@ async function push(
 
   let answers: (PushResult | null)[];
   try {
+    // A part of a new target may arrive before the target itself.
+    await markPendingChangesInFlight(change.goal.t, [change.goal.id], beforeWrite);
     answers = await postBrevanPushChunks([change.goal, change.history], { orgId, signal, expectSubject });
   } catch (error) {
     if (signal?.aborted) throw error;

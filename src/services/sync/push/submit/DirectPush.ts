@@ -117,6 +117,8 @@ class DirectPush {
   private async readAttempts(): Promise<RowAttempt[]> {
     const { table, ids, claims } = this.request;
     if (claims) return this.claimChanges();
+    // The queued change stays as it is, but from now on the server may have the row.
+    await this.markInFlight();
     const records = await selectRows(databaseService, table, ids);
     return records.map((record) =>
       this.toAttempt({ ...UNQUEUED, tableName: table, recordId: String(record.id), record }),
