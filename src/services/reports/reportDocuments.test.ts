@@ -70,7 +70,7 @@ describe('a finished document', () => {
     await saveReportDocument(request);
     await saveReportDocument(request);
     refuseBySystem(String(vi.mocked(URL.createObjectURL).mock.results[1]?.value));
-    expect(alert.mock.calls).toEqual([['Document Not Saved', expect.any(String)]]);
+    expect(alert.mock.calls).toEqual([['Document Not Saved']]);
   });
 
   it('goes nowhere once the caller gave up', async () => {

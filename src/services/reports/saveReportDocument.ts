@@ -52,5 +52,5 @@ function download(content: Blob, filename: string): void {
 
 function tellNotSaved(): void {
   log.note('the system refused to store the document');
-  Alert.alert('Document Not Saved', 'It could not be written to the place you chose.');
+  Alert.alert('Document Not Saved');
 }
