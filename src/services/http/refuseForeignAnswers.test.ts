@@ -16,6 +16,8 @@ it.each([
   ['half an object', '{"databaseKey":"g6h-'],
   ['half a list', '[{"id":1},'],
   ['half a text', '"g6h-ebqq'],
+  ["a filter's word", '{"error":"blocked"}'],
+  ["a filter's word about a row", '{"id":"5d0e","error":{"code":403}}'],
 ])('counts %s with a status of success as no answer', async (_case, body) => {
   const failure = await get(body).catch((error: unknown) => error);
   expect(isNoResponseError(failure)).toBe(true);
@@ -26,6 +28,13 @@ it.each([
   ['{"html":"<p>"}', { html: '<p>' }],
   ['https://store.example/?sig=1', 'https://store.example/?sig=1'],
   ['', ''],
+  ['null', null],
+  ['{}', {}],
+  ['[]', []],
+  ['{"id":"5d0e","error":null}', { id: '5d0e', error: null }],
+  ['{"error":"","value":[]}', { error: '', value: [] }],
+  ['{"error":false}', { error: false }],
+  ['{"results":[{"id":"5d0e","error":"late"}]}', { results: [{ id: '5d0e', error: 'late' }] }],
 ])('leaves %s as it is', async (body, data) => {
   expect((await get(body)).data).toEqual(data);
 });

@@ -1,5 +1,6 @@
 // Networks answer in the place of the servers: the sign-in page of a school, the warning of a filter, often with a status of
 // success, or an answer that a proxy has cut off. Such an answer says nothing of the request: it counts as none.
+// Whoever reads an answer also asks whether it names what was asked for.
 import { AxiosError, type AxiosInstance, type AxiosResponse } from 'axios';
 import { looksLikeHtml } from '../../shared/calls/gatewayError';
 
@@ -9,7 +10,7 @@ const UNREAD_JSON = /^\s*[{["]/;
 /** For clients of servers that answer with JSON or plain text. */
 export function refuseForeignAnswers(client: AxiosInstance): void {
   client.interceptors.response.use((answer) => {
-    if (isForeign(answer)) throw unansweredError(answer, 'a page or a part of an answer');
+    if (isForeign(answer)) throw unansweredError(answer, 'a page, an error or a part of an answer');
     return answer;
   });
 }
@@ -23,11 +24,13 @@ export function assertNotEmpty(answer: AxiosResponse<unknown>, alwaysHolds = fal
 }
 
 /** As when the connection was lost: the request may have arrived, or not. */
-function unansweredError({ config, request, status }: AxiosResponse, found: string): AxiosError {
+export function unansweredError({ config, request, status }: AxiosResponse, found: string): AxiosError {
   return new AxiosError(`HTTP ${status} with ${found}`, AxiosError.ERR_NETWORK, config, request);
 }
 
-function isForeign({ data, config }: AxiosResponse<unknown>): boolean {
+function isForeign({ data, config }: AxiosResponse<{ error?: unknown } | string | null>): boolean {
   if (looksLikeHtml(data)) return true;
+  // The servers name an error beside a status of failure only.
+  if (typeof data === 'object') return Boolean(data?.error);
   return config.responseType !== 'text' && typeof data === 'string' && UNREAD_JSON.test(data);
 }

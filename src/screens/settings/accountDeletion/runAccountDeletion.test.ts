@@ -95,6 +95,13 @@ it.each<[string, () => unknown, string, string]>([
     'failed',
     "We couldn't confirm whether your account was deleted. Check your connection, then try signing in again.",
   ],
+  [
+    'a filter on the way answers',
+    () =>
+      server.control.addRule({ match: { path: DELETION }, do: { status: 200, body: { error: 'blocked' } } }),
+    'failed',
+    "We couldn't confirm whether your account was deleted. Check your connection, then try signing in again.",
+  ],
 ])('keeps the device as it is when %s', async (_case, prepare, status, message) => {
   await prepare();
   expect(await run()).toBe(status);
