@@ -126,3 +126,41 @@ it('brings single rows in unless a change waits for them', async () => {
     { name: 'Mine' },
   ]);
 });
+
+describe('the answer to a question for one row', () => {
+  const id = crypto.randomUUID();
+  const ask = async (status: number, body: unknown) => {
+    const { fetchPullRecord } = await import('./requests/fetchPullRecord');
+    server.control.addRule({ match: { path: `/api/v1/pull/contact/${id}` }, do: { status, body } });
+    return fetchPullRecord('contact', id, 'https://north.practice.example');
+  };
+
+  it.each([
+    ['in capitals', { id: id.toUpperCase(), firstname: 'Ada' }],
+    ['that was deleted', { id, deleted: true }],
+    ['that says of itself that nothing is wrong', { id, error: null }],
+  ])('is the row %s', async (_case, row) => {
+    expect(await ask(200, row)).toEqual(row);
+  });
+
+  it.each([
+    [200, []],
+    [200, null],
+    [204, null],
+    [404, { code: 'not_found' }],
+  ])('says with %i and %j that there is none', async (status, body) => {
+    expect(await ask(status, body)).toBeNull();
+  });
+
+  it.each([
+    ['nothing', ''],
+    ['a word', 'Blocked'],
+    ['an object without the id', {}],
+    ['another row', { id: crypto.randomUUID(), firstname: 'Ada' }],
+    ['an error', { id, error: 'blocked' }],
+  ])('is not the server’s when it is %s', async (_case, body) => {
+    const { isNoResponseError } = await import('../../http/requestErrors');
+    const failure = await ask(200, body).catch((error: unknown) => error);
+    expect(isNoResponseError(failure)).toBe(true);
+  });
+});

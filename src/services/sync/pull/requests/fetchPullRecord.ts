@@ -2,7 +2,7 @@
 
 import type { ServerRecord } from '../../../../database/tables/serverRowWriter';
 import { apiClient } from '../../../api/apiClient';
-import { assertNotEmpty } from '../../../http/refuseForeignAnswers';
+import { unansweredError } from '../../../http/refuseForeignAnswers';
 import { httpStatusOf } from '../../../http/requestErrors';
 
 export async function fetchPullRecord(
@@ -14,11 +14,16 @@ export async function fetchPullRecord(
   try {
     const path = `/api/v1/pull/${kind}/${encodeURIComponent(id)}`;
     const answer = await apiClient.get<unknown>(path, { ...options, brevanOrgId });
-    assertNotEmpty(answer);
-    const { data } = answer;
-    return typeof data === 'object' && !Array.isArray(data) ? (data as ServerRecord | null) : null;
+    const { data, status } = answer;
+    if (data === null || Array.isArray(data) || status === 204) return null;
+    // Whoever asks would take its missing columns for emptied ones.
+    if (!isRecord(data, id)) throw unansweredError(answer, 'another record or none');
+    return data;
   } catch (error) {
     if (httpStatusOf(error) === 404) return null;
     throw error;
   }
 }
+
+const isRecord = (data: unknown, id: string): data is ServerRecord =>
+  String((data as ServerRecord).id).toLowerCase() === id.toLowerCase();
