@@ -284,9 +284,14 @@ test('a copy brings the words without their colors, unless a field is among them
     await page.keyboard.press('Control+c');
     return page.evaluate('copied');
   };
-  const note = '<p>Played for 1h&nbsp;30m.</p><ul><li>calm</li><li>tired</li></ul>';
-  expect(await copy(note)).toEqual(['Played for 1h 30m.\n\ncalm\ntired']);
+  const item = (marker: string, words: string) =>
+    `<div style="display: flex"><div>${marker}</div><div>${words}</div></div>`;
+  const note = `<p>Played for 1h&nbsp;30m.</p>${item('•', 'calm')}${item('12.', 'tired')}`;
+  const words = 'Played for 1h 30m.\n\n• calm\n12. tired';
+  expect(await copy(note)).toEqual([words]);
+  expect(await copy(`<div inert><input value="Learner"></div>${note}`)).toEqual([words]);
   expect(await copy(`${note}<input value="happy">`)).toEqual([]);
+  expect(await copy(`${note}<select><option>3</option><option selected>4</option></select>`)).toEqual([]);
 });
 
 test('the window follows the light and the dark appearance of the system', async () => {
