@@ -22,7 +22,10 @@ function show({ draft, selection: { start, end } }: EditedDraft): string {
 /** Replaces the selection, as the box does. */
 function type({ draft, selection: { start, end } }: EditedDraft, text: string): EditedDraft {
   const newText = draft.text.slice(0, start) + text + draft.text.slice(end);
-  return applyTypedChange(draft, newText, { start, end }, start + text.length);
+  const edited = applyTypedChange(draft, newText, { start, end }, start + text.length);
+  // Callers outside this program tell no caret.
+  expect(applyTypedChange(draft, newText, { start, end })).toEqual(edited);
+  return edited;
 }
 
 const marked = (draft: NoteDraft, mark: NoteMark): string =>
@@ -52,6 +55,17 @@ it.each([
   const newText = draft.text.slice(0, caret) + draft.text.slice(caret + 1);
   const edited = applyTypedChange(draft, newText, selection, caret);
   expect([show(edited), edited.draft.styles.join('')]).toEqual([after, stylesAfter]);
+});
+
+it('undoes a Delete at the end of a list item', () => {
+  const { draft, selection } = at('• milk|• bread');
+  const undone = applyTypedChange(draft, '• milk\n• bread', selection, selection.end);
+  expect(show(undone)).toBe('• milk|\n• bread');
+});
+
+it('finds what was typed elsewhere than where the selection was known', () => {
+  const { draft, selection } = at('1. a b\n2. c|');
+  expect(show(applyTypedChange(draft, '1. a\n2. c', selection))).toBe('1. a|\n2. c');
 });
 
 it('takes a repeated letter as typed where the caret was', () => {

@@ -24,14 +24,15 @@ export function applyTypedChange(
   draft: NoteDraft,
   newText: string,
   lastSelection: TextSelection,
-  caret: number,
+  caret = findCaret(draft.text, newText, normalizeSelection(lastSelection, draft.text)),
 ): EditedDraft {
   const change = findChange(draft.text, newText, normalizeSelection(lastSelection, draft.text), caret);
   const { from, inserted } = change;
   const lineIndex = lineIndexAt(draft.text, from);
   const line = splitDraftLines(draft.text)[lineIndex] ?? { start: 0, text: '', prefix: 0 };
-  const isListEnter =
-    inserted === '\n' && change.oldEnd === from && line.prefix > 0 && from >= line.start + line.prefix;
+  // A line break that is undone may come back behind the caret: nobody pressed Enter.
+  const isEnter = inserted === '\n' && change.oldEnd === from && caret > from;
+  const isListEnter = isEnter && line.prefix > 0 && from >= line.start + line.prefix;
 
   // Enter on an empty item ends the list.
   if (isListEnter && !line.text.slice(line.prefix).trim()) {
@@ -48,6 +49,14 @@ export function applyTypedChange(
   };
   const continued = isListEnter ? continueList(typed, line.text) : typed;
   return renumberDraft(unmarkMarkers(continued.draft), continued.selection);
+}
+
+/** Behind what was typed, as far as the texts tell. For callers outside this program. */
+function findCaret(oldText: string, newText: string, { start, end }: TextSelection): number {
+  const common = commonLength(oldText, newText, 0);
+  const behind = oldText.length - end;
+  const isAtSelection = common >= start && commonLength(oldText, newText, start, true) >= behind;
+  return newText.length - (isAtSelection ? behind : commonLength(oldText, newText, common, true));
 }
 
 function findChange(
