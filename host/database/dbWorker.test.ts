@@ -60,11 +60,10 @@ it('keeps every acknowledged write when it is killed in the middle of a burst', 
   expect(query('PRAGMA integrity_check')).toEqual([{ integrity_check: 'ok' }]);
 });
 
-it('ends the transaction of a page that is gone, so that the next one can write', async () => {
+it('closes what a page that is gone had open: the next one can write, and the last one leaves no log', async () => {
   const threadEntry = buildDbWorkerEntry(THREAD_PORTS);
-  const worker = new Worker(threadEntry.file, {
-    env: { ...process.env, BREVAN_DB_DIR: path.join(dataDir, 'pages') },
-  });
+  const dbDir = path.join(dataDir, 'pages');
+  const worker = new Worker(threadEntry.file, { env: { ...process.env, BREVAN_DB_DIR: dbDir } });
   const openPage = () => {
     const { port1, port2 } = new MessageChannel();
     worker.postMessage(port2, [port2]);
@@ -92,6 +91,8 @@ it('ends the transaction of a page that is gone, so that the next one can write'
     );
     const answer = await exec(second, 2, 'SELECT note FROM trial');
     expect(answer).toMatchObject({ result: { rows: [{ note: 'whole' }] } });
+    second.close();
+    await vi.waitFor(() => expect(fs.readdirSync(dbDir)).toEqual(['a.db']));
   } finally {
     await worker.terminate();
     threadEntry.remove();

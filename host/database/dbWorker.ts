@@ -29,9 +29,10 @@ function serve(port: MessagePortMain): void {
     port.postMessage(answer);
     void requestLogSync();
   });
-  // A page that reloads or dies in a transaction never ends it, and no other connection could write any more.
+  // A page that reloads or dies closes nothing. An open transaction would keep others from writing, and whoever copied the
+  // file would lack what its log holds.
   port.on('close', () => {
-    for (const handle of handles) core.handleRequest({ id: 0, op: 'exec', handle, sql: 'ROLLBACK' });
+    for (const handle of handles) core.handleRequest({ id: 0, op: 'close', handle });
   });
   port.start();
 }
