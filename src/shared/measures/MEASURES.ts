@@ -5,6 +5,7 @@
 import { abcObservation } from './abcObservation';
 import { count } from './count';
 import { averageDuration, totalDuration } from './duration';
+import { BEGINNINGS } from './entries';
 import type {
   FormOfMeasure,
   Measure,
@@ -64,6 +65,10 @@ export function measureFormOfObservation(codeId: string): MeasureForm | null {
     null
   );
 }
+
+/** Some of its kinds are taken with a stopwatch. */
+export const isTimedForm = (form: MeasureForm | null): form is MeasureForm =>
+  MEASURE_ENTRIES.some(([, measure]) => measure.form === form && BEGINNINGS[measure.entry] === 'stopwatch');
 
 /** Of observations that hold a rate; `settingsOfObservation` tells its period. */
 export const RATE_CODE_IDS: readonly string[] = [

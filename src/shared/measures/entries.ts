@@ -23,6 +23,17 @@ const ARE_TRIALS: Readonly<Record<EntryKind, boolean>> = {
 /** Each is right or wrong as a whole; the share of the right ones is the score. */
 export const isTrial = (entry: EntryKind): boolean => ARE_TRIALS[entry];
 
+/** Where an entry begins: with a press on the target's row, with a stopwatch on it, or on the target's own screen. */
+export const BEGINNINGS: Readonly<Record<EntryKind, 'row' | 'stopwatch' | 'screen'>> = {
+  event: 'row',
+  trial: 'row',
+  episode: 'stopwatch',
+  period: 'stopwatch',
+  promptedTrial: 'screen',
+  steps: 'screen',
+  choices: 'screen',
+};
+
 export interface EntryValues {
   readonly isCorrect?: boolean;
   /** How many events; an entry that another program wrote may stand for several. */

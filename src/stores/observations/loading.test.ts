@@ -11,6 +11,7 @@ import { insertPaperDataObservation } from '../../queries/observations/insertPap
 import * as observations from '../../queries/observations/observations';
 import { rememberListedAssignments } from '../../queries/sessions/listedAssignments';
 import { isSessionRecorded } from '../../queries/sessions/sessionDataState';
+import type { SessionSkillTarget } from '../../queries/sessions/sessionTargets';
 import { loadPromptingWorkflow, savePromptingWorkflow } from '../../queries/targets/promptingWorkflow';
 import { saveTargetSettings, type TargetSettingChanges } from '../../queries/targets/saveTargetSettings';
 import { saveTaskAnalysisSteps } from '../../queries/targets/saveTaskAnalysisSteps';
@@ -19,13 +20,20 @@ import { loadTargetHistoryItems } from '../../queries/targets/targetHistory';
 import { changeTargetPhase } from '../../queries/targets/targetPhases';
 import { setActivePromptLevel } from '../../queries/targets/targetPrompts';
 import { loadCategorizedInsights } from '../../services/notes/insights/loadCategorizedInsights';
+import { measureAsRecorded } from '../../services/observations/loading/measureAsRecorded';
 import { loadDataPoint } from '../../services/observations/manualEntries/loadDataPoint';
 import { loadRecordableTarget } from '../../services/observations/manualEntries/loadRecordableTarget';
 import { saveTargetObservationNoteEdit } from '../../services/observations/persistence/targetNotes';
 import { isTarget } from '../../services/observations/TargetListItem';
-import { findCollectedTargets, settleSummaries } from '../../services/sessions/ending/scoreCollectedTargets';
+import {
+  findCollectedTargets,
+  isTimedTarget,
+  settleSummaries,
+} from '../../services/sessions/ending/scoreCollectedTargets';
 import { removeStopwatchState, saveStopwatchState } from '../../services/sessions/stopwatchStorage';
 import { loadSessionScores } from '../../services/targets/phases/loadSessionScores';
+import { BEGINNINGS } from '../../shared/measures/entries';
+import { MEASURES } from '../../shared/measures/MEASURES';
 import { observationNoteText } from '../../shared/observations/observationNotes';
 import { normalizeStepList } from '../../shared/targets/measureRules';
 import {
@@ -577,6 +585,16 @@ describe('an open target that is set up in another way meanwhile, as in another 
     await configure(name, {});
     expect(() => row(name)).toThrow('no target');
   });
+
+  it.each(Object.entries(MEASURES).filter(([, { entry }]) => BEGINNINGS[entry] === 'stopwatch'))(
+    'keeps its measure while its stopwatch runs: %s',
+    async (_kind, { storedCodes: [fomCode], observationCodes: [codeId = ''] }) => {
+      const target = { goalId: 'timed', fomCode, isRateSessionDuration: false } as SessionSkillTarget;
+      expect(await measureAsRecorded(session.sessionId(), [target], new Set(['timed']))).toEqual([target]);
+      const collected = { targetId: 'timed', codeId, minimumTrials: 0, isPreliminary: null };
+      expect(isTimedTarget(collected)).toBe(true);
+    },
+  );
 
   it('is timed as long as it is observed by now', async () => {
     await open('mia-rate');

@@ -4,7 +4,12 @@ import { databaseService } from '../../../database/databaseService';
 import { combineGuids } from '../../../ground/ids/ids';
 import { holdsOccurrenceSql } from '../../../queries/clinicalSql';
 import type { SessionBehaviorTarget, SessionSkillTarget } from '../../../queries/sessions/sessionTargets';
-import { FORMS, measureFormOfCode, measureFormOfObservation } from '../../../shared/measures/MEASURES';
+import {
+  FORMS,
+  isTimedForm,
+  measureFormOfCode,
+  measureFormOfObservation,
+} from '../../../shared/measures/MEASURES';
 import type { MeasureForm } from '../../../shared/measures/Measure';
 import { settingsOfObservation } from '../../../shared/measures/settingsOfObservation';
 import { isTrueLike } from '../../../shared/text/lenientBoolean';
@@ -56,8 +61,7 @@ function measuredBy(form: MeasureForm, { fomCode }: SessionTarget) {
 /** Of another measure the settings of the former one stay. */
 function timedSettings(target: SessionTarget) {
   const form = measureFormOfCode(target.fomCode);
-  const isTimed = form === 'duration' || form === 'rate';
-  const timedForm = target.durationType ? 'duration' : 'rate';
+  const formerForm = target.durationType ? 'duration' : 'rate';
   // A rate over the session has no stopwatch.
-  return { ...measuredBy(isTimed ? form : timedForm, target), isRateSessionDuration: false };
+  return { ...measuredBy(isTimedForm(form) ? form : formerForm, target), isRateSessionDuration: false };
 }

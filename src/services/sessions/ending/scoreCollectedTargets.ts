@@ -3,7 +3,7 @@ import { databaseService } from '../../../database/databaseService';
 import { combineGuids } from '../../../ground/ids/ids';
 import { hasObservationStatusSql } from '../../../queries/clinicalSql';
 import { idsEqual } from '../../../shared/ids/idsEqual';
-import { FORMS, measureFormOfObservation } from '../../../shared/measures/MEASURES';
+import { FORMS, isTimedForm, measureFormOfObservation } from '../../../shared/measures/MEASURES';
 import type { MeasureForm } from '../../../shared/measures/Measure';
 import { observationUpdateCommands } from '../../observations/observationUpdateCommands';
 import { SCORE_TARGETS } from '../../observations/scoreTargets';
@@ -53,8 +53,7 @@ export async function settleSummaries(
 export const settleRates = (sessionId: string, targets: readonly CollectedTarget[]): Promise<void> =>
   observationUpdateCommands.updateRateObservationDetails(sessionId, idsOf(targets, 'rate'));
 
-export const isTimedTarget = (target: CollectedTarget): boolean =>
-  formOf(target) === 'duration' || formOf(target) === 'rate';
+export const isTimedTarget = (target: CollectedTarget): boolean => isTimedForm(formOf(target));
 
 export const idsOf = (targets: readonly CollectedTarget[], form: MeasureForm): string[] =>
   targets.filter((target) => formOf(target) === form).map(({ targetId }) => targetId);

@@ -6,7 +6,7 @@ import {
   isCollectableAndConfigured,
   isSkillCountTarget,
 } from '../../../../services/observations/targetRules';
-import type { EntryKind } from '../../../../shared/measures/entries';
+import { BEGINNINGS } from '../../../../shared/measures/entries';
 import { measureOf } from '../../../../shared/measures/MEASURES';
 import { minimumTrialsApply } from '../../../../shared/targets/measureRules';
 import { isStopwatchActive, type OptionalStopwatch } from '../stopwatches/Stopwatch';
@@ -19,17 +19,6 @@ export interface TargetRowState {
   readonly isStarted: boolean;
   readonly durationTimer?: OptionalStopwatch;
 }
-
-/** Where an entry begins: with a press on the row, with a stopwatch on it, or on the target's own screen. */
-const BEGINNINGS: Readonly<Record<EntryKind, 'row' | 'stopwatch' | 'screen'>> = {
-  event: 'row',
-  trial: 'row',
-  episode: 'stopwatch',
-  period: 'stopwatch',
-  promptedTrial: 'screen',
-  steps: 'screen',
-  choices: 'screen',
-};
 
 export const isTimed = (target: TargetListItem): boolean =>
   BEGINNINGS[measureOf(target).entry] === 'stopwatch';
