@@ -4,6 +4,7 @@ import { coverPage } from '../navigation/root/covers';
 import { takePressesAsMeant } from './takePressesAsMeant';
 
 const onPress = vi.fn();
+const print = vi.spyOn(console, 'log').mockReturnValue();
 /** What lies at the place where the last press was. */
 let under: Element | null = null;
 
@@ -17,6 +18,7 @@ beforeAll(() => {
 });
 
 beforeEach(() => {
+  print.mockClear();
   vi.useFakeTimers();
   vi.advanceTimersByTime(60_000);
   document.dispatchEvent(new KeyboardEvent('keydown'));
@@ -254,6 +256,19 @@ it.each([
   window.dispatchEvent(atPresent(new FocusEvent('focus')));
   expect(movesFocus(id, after)).toBe(hit.length > 0);
   expect(press(id, { after: 0 })).toEqual(hit);
+});
+
+it('tells the log of each press that it drops as not meant, and of no other', () => {
+  press('yes');
+  under = element('no');
+  for (let count = 0; count < 3; count += 1) expect(press('no')).toEqual([]);
+  expect(print).toHaveBeenCalledTimes(3);
+
+  element('field').focus();
+  window.dispatchEvent(atPresent(new FocusEvent('focus')));
+  expect(press('paper', { x: 300, after: 0.1 })).toEqual([]);
+  expect(press('yes', { x: 300 })).toEqual(['yes']);
+  expect(print).toHaveBeenCalledTimes(3);
 });
 
 it('takes no control by the press that comes back to a new name of a list, and the next press as ever', () => {

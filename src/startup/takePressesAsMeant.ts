@@ -16,6 +16,7 @@
 // What nobody can have seen yet, the page's own animations tell (see page.css). The keyboard presses what has the focus.
 
 import { isSamePlace, PAUSE_MS } from '../components/page/restingHand';
+import { logger } from '../ground/logger/logger';
 import { isPageCovered } from '../navigation/root/covers';
 
 /** What comes and goes as a whole: a screen, a dialog, a row, a list's entry, the buttons of a stopwatch or of a step. */
@@ -46,6 +47,8 @@ const STEP = '[data-step]';
 const STILL_PX = 4;
 /** A mouse rests more exactly than a finger. */
 const MOUSE_REST_PX = 10;
+
+const log = logger.child('takePressesAsMeant');
 
 interface Press {
   readonly clientX: number;
@@ -120,6 +123,7 @@ export function takePressesAsMeant(): void {
       series = endsTyping;
     } else if (isStray(press, count)) {
       drop(event);
+      log.note('dropped a press: what it hit had come up meanwhile');
       if (series && isSamePlace(series, press)) series = { ...series, at: press.at };
     } else {
       series = press;
