@@ -120,22 +120,24 @@ function isDriverCompiled() {
 }
 
 function runNpm(args, failure) {
-  const npm = process.platform === 'win32' ? 'npm.cmd' : 'npm';
-  const { status } = spawnSync(npm, args, {
-    cwd: root,
-    stdio: 'inherit',
-    shell: process.platform === 'win32',
-    env: { ...process.env, ...headersOfNode() },
-  });
+  const isWindows = process.platform === 'win32';
+  const npm = (words, options) =>
+    spawnSync(isWindows ? 'npm.cmd' : 'npm', words, { cwd: root, shell: isWindows, ...options });
+  const version = Number.parseInt(npm(['--version'], { encoding: 'utf8' }).stdout, 10);
+  const { status } = npm(args, { stdio: 'inherit', env: { ...process.env, ...headersOfNode(version) } });
   if (status === 0) return;
   console.error(`${failure}; npm says above why.`);
   process.exit(status ?? 1);
 }
 
-/** Where Node came with its headers, nothing has to be fetched to compile. */
-function headersOfNode() {
+/**
+ * Where Node came with its headers, nothing has to be fetched to compile. npm 12 complains about the old name of the setting,
+ * and earlier ones may not know the new one.
+ */
+function headersOfNode(npmVersion) {
   const prefix = dirname(dirname(process.execPath));
-  return existsSync(join(prefix, 'include', 'node', 'node.h')) ? { npm_config_nodedir: prefix } : {};
+  if (!existsSync(join(prefix, 'include', 'node', 'node.h'))) return {};
+  return { [npmVersion >= 12 ? 'npm_package_config_node_gyp_nodedir' : 'npm_config_nodedir']: prefix };
 }
 
 /** Compares the lock file with npm's own record of what it has installed. */
