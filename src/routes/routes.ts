@@ -182,7 +182,7 @@ export type StudentsParams = SessionRoutes & {
     readonly canEditCarePlan?: boolean;
     readonly onCarePlan?: boolean;
   };
-  // No screen leads to these four: what is known of a learner is shown in the profile.
+  // For callers outside this program, these four: here the profile shows what is known of a learner.
   PersonalInfo: { readonly patientId: string };
   AcademicInfo: { readonly patientId: string };
   MedicalInfo: { readonly patientId: string };

@@ -5,6 +5,7 @@ import type { StudentsParams } from '../../../routes/routes';
 import { useStudent } from '../useStudent';
 import { LearnerInfoPlaceholder } from './LearnerInfoPlaceholder';
 
+/** For callers outside this program. */
 export function AcademicInfoScreen() {
   return (
     <MissingInfo
@@ -17,6 +18,7 @@ export function AcademicInfoScreen() {
   );
 }
 
+/** For callers outside this program. */
 export function MedicalInfoScreen() {
   return (
     <MissingInfo

@@ -9,6 +9,7 @@ import { LearnerInfoPlaceholder } from './LearnerInfoPlaceholder';
 
 const TITLE = 'Personal Info';
 
+/** For callers outside this program: here `ClientProfileOverview` shows it. */
 export function PersonalInfoScreen() {
   const { patientId } = useRoute<RouteProp<StudentsParams, 'PersonalInfo'>>().params;
   const navigation = useNavigation();

@@ -26,6 +26,7 @@ interface ServiceUtilizationRow {
 const TITLE = 'Services';
 const FAILURE = { name: 'ServicesInfoScreen', message: 'setServices', level: 'warn' } as const;
 
+/** For callers outside this program. */
 export function ServicesInfoScreen() {
   const { patientId } = useRoute<RouteProp<StudentsParams, 'ServicesInfo'>>().params;
   const navigation = useNavigation();
