@@ -1,11 +1,9 @@
 // Everything that the profile tab shows. It stays with the learner's screen, so that guidance being written survives a look
 // at another tab.
 import { useOnSyncLanded } from '../../../components/hooks/useOnSyncLanded';
-import { formatBirthDate } from '../../../ground/dates/formatDates';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import type { StudentRecord } from '../../../stores/useStudentsStore';
 import { useGuidance } from '../guidance/useGuidance';
-import type { ProfileDetails } from '../profile/ClientProfileOverview';
 import type { ClientProfileTabProps } from '../profile/ClientProfileTab';
 import type { ClientProfileFields } from '../profile/useClientProfileFields';
 import { useProfileData } from '../profile/useProfileData';
@@ -23,7 +21,7 @@ export interface ProfileOptions {
 }
 
 export function useProfile(options: ProfileOptions): ClientProfileTabProps {
-  const { patientId, patient, served, isEditor, isShown, reloadPatient } = options;
+  const { patientId, patient, learnerName, served, isEditor, isShown, reloadPatient } = options;
   const { notes, hasFailed, readAgain, ...data } = useProfileData(patientId, patient, isShown);
   useOnSyncLanded(() => void readAgain(), isShown, hasFailed);
   const guidance = useGuidance({
@@ -35,25 +33,11 @@ export function useProfile(options: ProfileOptions): ClientProfileTabProps {
   });
   return {
     ...data,
-    details: detailsOf(patient, options.learnerName),
+    patient,
+    learnerName,
     servedFields: served.fields,
     hasFailed: hasFailed || served.areUnknown || options.hasPatientFailed,
     onRetry: () => Promise.all([readAgain(), reloadPatient(), served.readAgain()]),
     guidance,
   };
-}
-
-const detailsOf = (patient: StudentRecord | null, fullName: string): ProfileDetails => ({
-  fullName,
-  nickname: patient?.nickname ?? null,
-  formattedBirthDate: patient?.birthdate ? formatBirthDate(patient.birthdate, 'MMM d, yyyy') : null,
-  gender: genderText(patient?.gender),
-  school: patient?.school ?? null,
-  address: patient?.address ?? null,
-});
-
-/** A number is a code that nobody can read. */
-function genderText(gender: string | null | undefined): string | null {
-  const text = String(gender ?? '').trim();
-  return text && Number.isNaN(Number(text)) ? text : null;
 }

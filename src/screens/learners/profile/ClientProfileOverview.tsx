@@ -5,8 +5,10 @@ import { StyleSheet, View } from 'react-native';
 import { Spinner } from '../../../components/display/Spinner';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { ReadFailure } from '../../../components/lists/ReadFailure';
+import { formatBirthDate } from '../../../ground/dates/formatDates';
 import type { AuthorizationSummary } from '../../../queries/learners/authorizations';
 import { formatNamedCalendarDay } from '../../../services/sessions/editing/serviceUtilization';
+import type { StudentRecord } from '../../../stores/useStudentsStore';
 import { CareTeamList } from './CareTeamList';
 import { ContactList } from './ContactList';
 import { mergeCareTeam } from './careTeamEntries';
@@ -21,18 +23,11 @@ import {
 } from './servedProfile';
 import type { ProfileData } from './useProfileData';
 
-export interface ProfileDetails {
-  readonly fullName: string;
-  readonly nickname: string | null;
-  readonly formattedBirthDate: string | null;
-  readonly gender: string | null;
-  readonly school: string | null;
-  readonly address: string | null;
-}
-
 export interface ClientProfileOverviewProps
   extends Pick<ProfileData, 'contacts' | 'careTeam' | 'authorization'> {
-  readonly details: ProfileDetails;
+  /** Null until it is read. */
+  readonly patient: StudentRecord | null;
+  readonly learnerName: string;
   readonly servedFields: ServedProfileFields | null;
   /** Something could not be read: what is missing may exist. */
   readonly hasFailed: boolean;
@@ -44,7 +39,7 @@ const INCOMPLETE =
   'Parts of this profile could not be loaded. Allergies or other information may be missing here.';
 
 export function ClientProfileOverview(props: ClientProfileOverviewProps) {
-  const { details, contacts, authorization, servedFields, footer } = props;
+  const { patient, contacts, authorization, servedFields, footer } = props;
   const { primary } = usePalette();
   const extra = (section: ExtraSection) => servedFields?.extra[section] ?? [];
   const careTeam = mergeCareTeam(props.careTeam, servedFields);
@@ -54,7 +49,9 @@ export function ClientProfileOverview(props: ClientProfileOverviewProps) {
     <View testID="client-profile-overview-sections" style={styles.sections}>
       {props.hasFailed ? <ReadFailure text={INCOMPLETE} onRetry={props.onRetry} /> : null}
       <ProfileSectionCard title="General Information">
-        <ProfileFieldGrid fields={[...generalFields(details), ...extra('demographics')]} />
+        <ProfileFieldGrid
+          fields={[...(patient ? generalFields(patient, props.learnerName) : []), ...extra('demographics')]}
+        />
       </ProfileSectionCard>
       {contacts.length > 0 || hasValue(extra('parentGuardian')) ? (
         <ProfileSectionCard title="Parent / Guardian">
@@ -101,14 +98,20 @@ export function ClientProfileOverview(props: ClientProfileOverviewProps) {
 
 const hasValue = (fields: readonly ProfileField[]): boolean => fields.some(({ value }) => value);
 
-const generalFields = (details: ProfileDetails): ProfileField[] => [
-  profileField('Full name', details.fullName),
-  profileField('Known as', details.nickname),
-  profileField('Date of birth', details.formattedBirthDate),
-  profileField('Gender', details.gender),
-  profileField('School', details.school),
-  profileField('Home', details.address, true),
+const generalFields = (patient: StudentRecord, learnerName: string): ProfileField[] => [
+  profileField('Full name', learnerName),
+  profileField('Known as', patient.nickname),
+  profileField('Date of birth', patient.birthdate && formatBirthDate(patient.birthdate, 'MMM d, yyyy')),
+  profileField('Gender', genderText(patient.gender)),
+  profileField('School', patient.school),
+  profileField('Home', patient.address, true),
 ];
+
+/** A number is a code that nobody can read. */
+function genderText(gender: string | null): string | null {
+  const text = String(gender ?? '').trim();
+  return text && Number.isNaN(Number(text)) ? text : null;
+}
 
 function insuranceFields(
   authorization: AuthorizationSummary | null | undefined,
