@@ -1,12 +1,13 @@
 import { describe, expect, it, vi } from 'vitest';
 import { installAccountDevice } from '../../../tests/support/accountDevice';
 import { databaseFiles, openAccountWindow } from '../../../tests/support/accountWindow';
+import { page } from '../../../tests/support/installedBrowserGlobals';
 
 const CLINICIAN = 'clinician@practice.example';
 const SUPERVISOR = 'supervisor@practice.example';
 const TRAVELER = 'traveler@practice.example';
 
-const { signIn, server, host, window } = await installAccountDevice(openAccountWindow);
+const { signIn, server, host, window, reopen } = await installAccountDevice(openAccountWindow);
 
 const signInAs = (email: string) => {
   signIn.as = email;
@@ -250,6 +251,15 @@ it('downloads an account again when the app ended before its first download had 
   await expect(window.open(own)).rejects.toThrow('the app ended');
   await window.open(own);
   expect(await window.count('contact')).toBeGreaterThan(0);
+});
+
+it('opens an account with its features on a device that has lost everything but the database', async () => {
+  server.control.setFlags('north', 'all');
+  await window.open((await signInAs(CLINICIAN))[0]);
+  await reopen(page.reset);
+  await window.open((await signInAs(CLINICIAN))[0]);
+  const { featureFlagService } = await import('../../ground/flags/featureFlagService');
+  expect(featureFlagService.isEnabled('enableSessionNoteSignatures')).toBe(true);
 });
 
 describe('signing out', () => {

@@ -10,6 +10,7 @@ import { createPlainStack } from '../../../../tests/support/screens/plainStack';
 import { TestWindow } from '../../../../tests/support/screens/TestWindow';
 import { drawStroke } from '../../../../tests/support/window/drawStroke';
 import { ToastContext } from '../../../components/toasts/toastContext';
+import { notifyFeatureFlagsChanged } from '../../../ground/flags/featureFlagChanges';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
 import { drainCommands, runEncounterServicesCommand } from '../../../ground/platform/commandGate';
 import { resetAllStores } from '../../../ground/platform/StoreResetRegistry';
@@ -390,6 +391,16 @@ it('opens the pads only over a note that can be read', async () => {
   await press('Try again');
   await press('Signatures, Not signed');
   expect(screen.getByText(/The supervising BCBA \(Ann Reed\) signs after you submit\./)).toBeTruthy();
+});
+
+it('asks for the signature when the features arrive while it is open', async () => {
+  vi.mocked(featureFlagService.isEnabled).mockReturnValue(false);
+  open();
+  const submit = screen.getByRole('button', { name: 'Submit' });
+  await waitFor(() => expect(submit.getAttribute('aria-disabled')).not.toBe('true'));
+  vi.mocked(featureFlagService.isEnabled).mockReturnValue(true);
+  act(notifyFeatureFlagsChanged);
+  expect(submit.getAttribute('aria-disabled')).toBe('true');
 });
 
 it('submits without note and signatures where they are switched off', async () => {

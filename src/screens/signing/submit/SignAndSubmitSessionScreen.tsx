@@ -3,6 +3,7 @@ import { type RouteProp, useNavigation, useRoute } from '@react-navigation/nativ
 import { useRef, useState } from 'react';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { useConnectivity } from '../../../components/hooks/useConnectivity';
+import { useFeatureFlagRevision } from '../../../components/hooks/useFeatureFlagRevision';
 import { usePalette } from '../../../components/hooks/usePalette';
 import { useReadableColumnStyle } from '../../../components/page/layoutHooks';
 import { ModalToastHost } from '../../../components/toasts/ModalToastHost';
@@ -45,6 +46,7 @@ export function SignAndSubmitSessionScreen() {
 }
 
 function SignAndSubmit({ sessionId }: { readonly sessionId: string }) {
+  useFeatureFlagRevision();
   const navigation = useNavigation<SessionStepNavigation>();
   const palette = usePalette();
   const column = useReadableColumnStyle();

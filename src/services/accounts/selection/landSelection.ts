@@ -3,14 +3,18 @@ import { dbKeyStorageKey, STORAGE_KEYS, userIdStorageKey } from '../../../config
 import { DB_UNOPENABLE_KEPT_MESSAGE } from '../../../database/custody/custodyMessages';
 import { databaseService } from '../../../database/databaseService';
 import { analyticsService } from '../../../ground/analytics/analyticsService';
+import { envKey } from '../../../ground/environment/accountStorageNames';
+import { refreshServerFeatureFlags } from '../../../ground/flags/serverFeatureFlagService';
 import { errorMessage } from '../../../ground/logger/errorMessage';
 import { logger } from '../../../ground/logger/logger';
 import { BREADCRUMB_ONLY } from '../../../ground/logger/logRecord';
 import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 import { secureStorage } from '../../../ground/storage/secureStorage';
+import { settleWithin } from '../../../shared/time/waiting';
 import { SlotIdentityMismatchError } from '../../auth/identity/identityErrors';
 import { isFullLengthKey } from '../../auth/keys/databaseKeyParts';
 import { databaseKeyService } from '../../auth/keys/databaseKeyService';
+import { FLAG_REFRESH_WAIT_MS } from '../../sync/initial/runClientInitialSync';
 import { accountParts } from '../accountParts';
 import { triggerDeviceJobsPoll } from '../deviceJobs/deviceJobsService';
 import { rearmBiometricCredential } from '../opening/biometricCredentialSync';
@@ -25,7 +29,7 @@ import type { SelectedDatabase } from './buildSelectedDatabase';
 import { ensureAccountDbKey } from './ensureAccountDbKey';
 import { leaveTrail, type Selection, showSelectionProgress } from './Selection';
 
-const { USER_EMAIL, USER_ID } = STORAGE_KEYS;
+const { FEATURE_FLAG_SERVER_VALUES, USER_EMAIL, USER_ID } = STORAGE_KEYS;
 
 const log = logger.child('AuthStore');
 
@@ -53,7 +57,7 @@ async function tryLocalDatabase(selection: Selection, isOpen: boolean): Promise<
 }
 
 async function landOnLocalDatabase(selection: Selection, isOpen: boolean): Promise<void> {
-  const { env, ownerEmail } = selection;
+  const { env, accountKey, ownerEmail } = selection;
   await makeKeyCurrent(selection);
   if (!isOpen) {
     leaveTrail('opening the local database');
@@ -62,6 +66,10 @@ async function landOnLocalDatabase(selection: Selection, isOpen: boolean): Promi
     await databaseService.close();
     selection.assertNotWiped();
     await databaseService.initializeFromDownload({ allowDeleteOnFailure: false });
+    // A browser may forget the settings and keep the database: a session would be submitted without its signatures.
+    if (!preferencesStorage.getString(envKey(FEATURE_FLAG_SERVER_VALUES, accountKey))) {
+      await settleWithin(refreshServerFeatureFlags(), FLAG_REFRESH_WAIT_MS);
+    }
   }
   const userId = await showLanded(selection);
   preferencesStorage.setString(USER_EMAIL, ownerEmail);

@@ -36,7 +36,7 @@ import { prepareForBuild } from './prepareForBuild';
 import { hasCompletedInitialSyncForEnv } from './provisionedDatabase';
 import { recordBuildDebts } from './recordBuildDebts';
 
-const FLAG_REFRESH_WAIT_MS = 5_000;
+export const FLAG_REFRESH_WAIT_MS = 5_000;
 
 /** Only the templates of session notes: without them a note has its plain text box. */
 const BUILD_SKIPPABLE_TABLES: ReadonlySet<string> = new Set(tablesWhere(({ pull }) => pull?.canFollow));
