@@ -77,3 +77,19 @@ it('sends what was recorded in days without a network, and asks for a few rows o
   const asked = server.control.requests().filter(({ path }) => path.startsWith(`/api/v1/pull/${TABLE}/`));
   expect(asked).toHaveLength(8);
 });
+
+it.each([
+  ['somebody on the way answers', { status: 200, body: {} }],
+  ['nobody answers', { hold: true }],
+])('soon sends new rows when %s the question for them', { timeout: 60_000 }, async (_case, effect) => {
+  server.control.reset({ flags: 'all' });
+  const device = createDevice('behind a filter');
+  await device.start();
+  const [id = ''] = await recordNotes(device, ['Recorded']);
+  await device.kill();
+  await device.start();
+  const rule = server.control.addRule({ match: { path: `/api/v1/pull/${TABLE}/${id}` }, do: effect });
+  await device.call('sendAll');
+  server.control.removeRule(rule);
+  expect(remote(id)).toMatchObject({ msemr_comment: 'Recorded' });
+});

@@ -22,14 +22,17 @@ import {
 /** Most other ids follow from what the row is: another device may have made the same one. */
 const RANDOM_ID = /^.{14}4.{4}[89ab]/i;
 const ASKED_ROWS = 8;
+/** Work that waits to be sent isn't held up for long by a question that hardly ever finds something. */
+const QUESTION_MS = 5_000;
 
 const log = logger.child('Sync');
 let settled: { generation: number; end: Promise<void> } | null = null;
 
 /** Once for each connection, before its first push. Only a cancellation rejects. */
-export function settleRestoredRows({ generation, beforeWrite }: PushContext): Promise<void> {
+export function settleRestoredRows(context: PushContext): Promise<void> {
+  const { generation } = context;
   if (settled?.generation !== generation) {
-    const end = settle(beforeWrite).catch((error: unknown) => {
+    const end = settle(context).catch((error: unknown) => {
       settled = null;
       if (error instanceof SyncCancelledError) throw error;
       log.note('[sync] could not ask for the new rows that wait since the start', error);
@@ -39,27 +42,29 @@ export function settleRestoredRows({ generation, beforeWrite }: PushContext): Pr
   return settled.end;
 }
 
-async function settle(beforeWrite: () => void): Promise<void> {
+async function settle(context: PushContext): Promise<void> {
   const waiting = await databaseService.getUnsentSinceOpening();
   const asked = waiting.filter(({ recordId }) => RANDOM_ID.test(recordId)).slice(0, ASKED_ROWS);
-  const known = (await Promise.all(asked.map(readCopy))).filter((copy) => copy !== null);
+  const signal = AbortSignal.any([context.signal, AbortSignal.timeout(QUESTION_MS)]);
+  const copies = await Promise.all(asked.map((change) => readCopy(change, signal)));
+  const known = copies.filter((copy) => copy !== null);
   // An id may look random without being so. Another copy has sent them all.
   if (known.length <= asked.length / 2) return;
   log.note(`[sync] another copy of this database has sent some of its ${waiting.length} new rows`);
-  await Promise.all(waiting.map((change) => takeCopy(change, beforeWrite)));
+  await Promise.all(waiting.map((change) => takeCopy(change, context)));
 }
 
 /** Null when the server doesn't have the row, or when its push asks for it in any case. */
-async function readCopy({ tableName, recordId }: PendingChange) {
+async function readCopy({ tableName, recordId }: PendingChange, signal: AbortSignal) {
   const row = await getRecordById(tableName, recordId);
   if (!row || isUsableEtag(row.version) || isFirstNarrative(tableName, row)) return null;
-  const copy = await readRefusedCopy(tableName, recordId, new AbortController().signal);
+  const copy = await readRefusedCopy(tableName, recordId, signal);
   return copy === NO_SERVER_COPY ? null : copy;
 }
 
-async function takeCopy(change: PendingChange, beforeWrite: () => void): Promise<void> {
+async function takeCopy(change: PendingChange, { signal, beforeWrite }: PushContext): Promise<void> {
   const { tableName: table, recordId } = change;
-  const copy = await readCopy(change);
+  const copy = await readCopy(change, signal);
   if (copy === null) return;
   const columnMap = await getColumnMap(table);
   await databaseService.transaction(async (tx) => {
