@@ -16,10 +16,9 @@ beforeEach(async () => {
 afterEach(() => window.close());
 
 const signal = new AbortController().signal;
+const skipAllBut = (...tables: string[]) => SYNCED_TABLES.filter((table) => !tables.includes(table));
 
 describe('a pull of history', () => {
-  const skipAllBut = (...tables: string[]) => SYNCED_TABLES.filter((table) => !tables.includes(table));
-
   it('corrects the expected total as tables come in, and tells which need not be asked for again', async () => {
     const { runBackdatedPull } = await import('./runBackdatedPull');
     const rows = server.control.rows('north', 'account').length;
@@ -53,6 +52,43 @@ describe('a pull of history', () => {
     const options = { skipTables: skipAllBut('account'), onTableComplete };
     const { failures } = await runBackdatedPull(FLOOR, {}, signal, undefined, options);
     expect([failures.length, onTableComplete.mock.calls]).toEqual([1, []]);
+  });
+});
+
+describe('what an answer leaves out is brought by the syncs:', () => {
+  const OBSERVATIONS = 'msemr_observation';
+  const line = (t: string, content: object) => `${JSON.stringify({ t, ...content })}\n`;
+  const columns = line('account', { c: ['id', 'version'] });
+  const whole = (table: string) => line(table, { c: ['id'] }) + line(table, { done: true, count: 0 });
+
+  it.each<[string, string, string[]]>([
+    ['nothing came', '', ['account', OBSERVATIONS]],
+    ['somebody else answered', '{}', ['account', OBSERVATIONS]],
+    ['it ends before the rows', columns, ['account', OBSERVATIONS]],
+    ['it ends between two tables', whole('account'), [OBSERVATIONS]],
+    ['no row changed', whole('account') + whole(OBSERVATIONS), []],
+  ])('%s', async (_case, body, owed) => {
+    const { runBackdatedPull } = await import('./runBackdatedPull');
+    const { owedRepulls } = await import('./owedRepulls');
+    const { runOwedFullRepulls } = await import('./runOwedFullRepulls');
+    const settled: string[] = [];
+    server.control.addRule({ match: { path: '/api/v1/pull' }, times: 1, do: { status: 200, body } });
+    const { failures } = await runBackdatedPull(FLOOR, {}, signal, undefined, {
+      skipTables: skipAllBut('account', OBSERVATIONS),
+      onTableComplete: (table) => void settled.push(table),
+    });
+    expect([failures, settled.sort()]).toEqual([[], ['account', OBSERVATIONS]]);
+    expect(
+      owedRepulls()
+        .map(({ table }) => table)
+        .sort(),
+    ).toEqual(owed);
+
+    await runOwedFullRepulls(signal);
+    expect(owedRepulls()).toEqual([]);
+    const here = await window.rows(`SELECT id FROM ${OBSERVATIONS}`);
+    const served = server.control.rows('north', OBSERVATIONS);
+    expect(here).toHaveLength(owed.includes(OBSERVATIONS) ? served.length : 0);
   });
 });
 

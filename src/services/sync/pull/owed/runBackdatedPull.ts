@@ -33,7 +33,7 @@ export interface BackdatedPullResult {
   failures: { table: string; message: string }[];
 }
 
-type PulledTables = Pick<PullResult, 'failures' | 'unserved' | 'serverFailed'>;
+type PulledTables = Pick<PullResult, 'attempted' | 'completed' | 'failures' | 'serverFailed'>;
 
 const log = logger.child('Sync');
 
@@ -75,21 +75,26 @@ export async function runBackdatedPull(
       },
     });
   const {
+    attempted,
+    completed,
     failures,
-    unserved,
     serverFailed = [],
   } = await pull(hasSkipped ? tables : undefined).catch(async (error): Promise<PulledTables> => {
     // A server that lacks one of the optional tables refuses every list that names it.
     const optional = hasSkipped ? tables.filter((table) => OPTIONAL_SYNC_TABLES.has(table)) : [];
     if (!isUnknownPullEntitiesError(error) || optional.length === 0) throw error;
-    await oweFullRepullIfNotOwed(optional.map((table) => ({ table, awaitedColumn: null })));
+    await oweWholeTables(optional);
     for (const table of optional) await onTableComplete?.(table);
     const others = tables.filter((table) => !optional.includes(table));
-    return others.length > 0 ? pull(others) : { failures: new Map(), unserved: new Set() };
+    if (others.length > 0) return pull(others);
+    return { attempted: new Set(), completed: new Set(), failures: new Map() };
   });
 
+  // An answer that somebody else gave, or that a proxy cut off between two lines, ends like a whole one.
+  const leftOut = [...attempted].filter((table) => !completed.has(table) && !failures.has(table));
+  await oweWholeTables(leftOut);
   // A table that failed on this device has rows on the server that never arrived: it is still to be fetched.
-  for (const table of [...serverFailed, ...unserved]) await onTableComplete?.(table);
+  for (const table of [...serverFailed, ...leftOut]) await onTableComplete?.(table);
   if (failures.size > 0) {
     log.warn(
       `[sync] backdated pull finished with ${failures.size} failed table(s): ${[...failures.keys()].join(', ')}`,
@@ -100,3 +105,6 @@ export async function runBackdatedPull(
   }
   return { failures: [...failures].map(([table, message]) => ({ table, message })) };
 }
+
+const oweWholeTables = (tables: readonly string[]): Promise<void> =>
+  oweFullRepullIfNotOwed(tables.map((table) => ({ table, awaitedColumn: null })));
