@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import '../../../tests/support/installedBrowserGlobals';
 import { act, cleanup, renderHook } from '@testing-library/react';
+import axios from 'axios';
 import { Alert } from 'react-native';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { holdUnsavedForm } from '../../ground/platform/unsavedForms';
@@ -12,6 +13,7 @@ import { useSignInRequests } from './useSignInRequests';
 const isSignedIn = () => useAuthStore.getState().isAuthenticated;
 const refuse = () => act(async () => apiEvents.emit('reauthRequired'));
 const probe = vi.spyOn(reachability, 'probeReachable').mockResolvedValue(true);
+const listRequest = vi.spyOn(axios, 'get').mockResolvedValue({ data: [] });
 const alert = vi.spyOn(Alert, 'alert').mockImplementation(() => undefined);
 
 beforeEach(() => {
@@ -34,6 +36,20 @@ test('nobody is sent to a sign-in that no server answers, until one does', async
   probe.mockResolvedValueOnce(false);
   await refuse();
   expect(isSignedIn()).toBe(true);
+  await refuse();
+  expect(isSignedIn()).toBe(false);
+});
+
+test.each([
+  [401, true],
+  [403, true],
+  [500, false],
+  [undefined, false],
+])('%s for a question that needs no credentials keeps the session: %s', async (status, staysSignedIn) => {
+  const response = status === undefined ? undefined : { status, data: '<html>Sign in to the network' };
+  listRequest.mockRejectedValueOnce(Object.assign(new Error('refused'), { isAxiosError: true, response }));
+  await refuse();
+  expect(isSignedIn()).toBe(staysSignedIn);
   await refuse();
   expect(isSignedIn()).toBe(false);
 });

@@ -1,7 +1,9 @@
 // Requests that the server no longer accepts lead to the sign-in, which takes the place of all screens. Whoever is typing there
 // saves first: without a connection the work would go on, too. So it does where no server answers, as nobody can sign in there.
+import type { AxiosError } from 'axios';
 import { useEffect } from 'react';
 import { hasUnsavedWork } from '../../ground/platform/unsavedForms';
+import { fetchBlockedVersions } from '../../services/desktopUpdate/AppVersionGate';
 import { apiEvents } from '../../services/http/apiEvents';
 import { probeReachable } from '../../services/http/probeReachable';
 import { useAuthStore } from '../../stores/auth/useAuthStore';
@@ -14,7 +16,7 @@ export function useSignInRequests(): void {
     const onRefused = () => {
       endWait();
       endWait = afterUnsavedWork(async () => {
-        if (!(await probeReachable())) return;
+        if (!(await probeReachable()) || (await isGatewayRefusing())) return;
         if (hasUnsavedWork()) onRefused();
         else useAuthStore.getState().requireReauthentication();
       });
@@ -27,4 +29,15 @@ export function useSignInRequests(): void {
       endWait();
     };
   }, []);
+}
+
+/** The list of blocked versions takes no credentials: who asks for some isn't the server, and the sign-in wouldn't help. */
+async function isGatewayRefusing(): Promise<boolean> {
+  try {
+    await fetchBlockedVersions();
+    return false;
+  } catch (error) {
+    const status = (error as AxiosError).response?.status;
+    return status === 401 || status === 403;
+  }
 }

@@ -96,7 +96,7 @@ function reasonFor(
 }
 
 /** Asked without credentials, so that it also answers a signed-out device. */
-async function fetchBlockedVersions(): Promise<readonly unknown[]> {
+export async function fetchBlockedVersions(): Promise<readonly unknown[]> {
   const { apiBaseUrl, healthEndpoint } = getConfig();
   const { data } = await axios.get<unknown>(`${apiBaseUrl}${healthEndpoint}`, {
     timeout: CONNECTIVITY_PROBE_TIMEOUT_MS,
