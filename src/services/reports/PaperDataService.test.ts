@@ -60,6 +60,12 @@ describe("a learner's sheet", () => {
       },
     ]);
   });
+
+  it('takes a sheet whose first line comes late, as viewers do', async () => {
+    server.mockImplementation(async () => new Response(`${'\n'.repeat(1020)}%PDF-1.7\n\u00ff`));
+    await sheetOfMia();
+    expect(downloads).toHaveLength(1);
+  });
 });
 
 describe("a session's sheet", () => {
@@ -83,10 +89,12 @@ describe("a session's sheet", () => {
 });
 
 describe('a server that fails', () => {
-  const page = { headers: { 'Content-Type': 'text/html' } };
+  const pdf = { headers: { 'Content-Type': 'application/pdf' } };
   it.each([
     ['what it says about the learner', 'No sheet for Mia', { status: 500 }, 'Server returned 500 (response'],
-    ['the sign-in page of a network', '<html>Sign in', page, 'got a page, no document'],
+    ['the sign-in page of a network', '<html>Sign in', {}, 'got no document'],
+    ['the word of a filter', '{"error":"blocked"}', pdf, 'got no document'],
+    ['an empty answer', '', pdf, 'got no document'],
   ])('is asked three times, and %s reaches nobody', async (_case, body, init, message) => {
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
     server.mockImplementation(async () => new Response(body, init));

@@ -99,6 +99,8 @@ it.each([
     () => new Response('{}', { headers: { 'Content-Type': 'application/json' } }),
     'The report server returned application/json instead of a document.',
   ],
+  [() => new Response('', { headers: WORD }), 'The report server returned nothing instead of a document.'],
+  [() => new Response(null, { status: 204 }), 'The report server returned nothing instead of a document.'],
 ])('tells why there is no document (%#)', async (answer, message) => {
   server.mockImplementation(async () => answer());
   await expect(generate()).rejects.toThrow(new Error(message));

@@ -78,6 +78,7 @@ async function fetchAndSave(
   await assertHttpOk(answer.status, () => readText(answer), { bodySummary: 'raw' });
   await assertIsDocument(answer);
   const bytes = await answer.arrayBuffer();
+  if (bytes.byteLength === 0) throw new Error('The report server returned nothing instead of a document.');
   if (signal?.aborted) {
     log.info('[Reassessment] Cancelled — skipping the save and the hand-off');
     return;

@@ -48,9 +48,9 @@ async function fetchWithRetries(body: string, signal?: AbortSignal): Promise<Arr
       const answer = await withTokenRefreshRetry(() => send(body, signal));
       status = answer.status;
       await assertHttpOk(status, () => answer.text(), { bodySummary: 'html-strip-truncate' });
-      // A network's sign-in page would be saved as the sheet.
-      if (answer.headers.get('Content-Type')?.includes('html')) throw new Error('got a page, no document');
       const bytes = await answer.arrayBuffer();
+      // What a network says in the server's place would be saved as the sheet.
+      if (!isPdf(bytes)) throw new Error('got no document');
       log.info('[PDF] PDF received', { bytes: bytes.byteLength });
       return bytes;
     } catch (thrown) {
@@ -68,6 +68,10 @@ async function fetchWithRetries(body: string, signal?: AbortSignal): Promise<Arr
   log.info('[PDF] Cancelled — the sheet was dismissed');
   return null;
 }
+
+/** As viewers do, it looks for the mark among the first 1,024 bytes. */
+const isPdf = (bytes: ArrayBuffer): boolean =>
+  new TextDecoder('latin1').decode(bytes.slice(0, 1024)).includes('%PDF');
 
 async function send(body: string, signal?: AbortSignal): Promise<Response> {
   const headers = await storedBearerHeaders({
