@@ -6,6 +6,8 @@ import type { ClientRequest, IncomingMessage, Net, Sessions } from '../framework
 
 const UPLOAD_PARTITION = 'support-db-upload';
 const MAX_MESSAGE_LENGTH = 200;
+/** What the store answers to everything that it keeps: any other success is the word of somebody on the way. */
+const STORED = 201;
 const ERROR_CODE = /^[A-Za-z]{1,64}$/;
 
 export interface UploadNetwork {
@@ -40,7 +42,7 @@ export function networkFailure(error: unknown): UploadFailedError {
   return new UploadFailedError({ reason: 'network', message: message.slice(0, MAX_MESSAGE_LENGTH) });
 }
 
-/** Gives the 2xx status; anything else is an UploadFailedError, or the signal's own reason. */
+/** Gives the status of what was stored; anything else is an UploadFailedError, or the signal's own reason. */
 export function putBlob({ net, session }: UploadNetwork, put: BlobPut): Promise<number> {
   const { url, headers, body, signal, progress } = put;
   signal.throwIfAborted();
@@ -72,6 +74,10 @@ export function putBlob({ net, session }: UploadNetwork, put: BlobPut): Promise<
       }
       if (response.statusCode < 200 || response.statusCode > 299) {
         refuse(response.statusCode, errorCodeOf(response));
+        return;
+      }
+      if (response.statusCode !== STORED) {
+        reject(networkFailure(`HTTP ${response.statusCode} in place of ${STORED}`));
         return;
       }
       // Reading the answer to its end frees the connection for the next block.

@@ -128,14 +128,28 @@ describe('database file', () => {
     expect(received).toHaveLength(1);
   });
 
-  it.each([200, 403])(
-    'has not arrived when a network answers with its page and status %d',
-    async (status) => {
+  it.each([
+    [200, 'text/html', '<html>Sign in', 'HTTP 200 with a page'],
+    [201, 'text/html', '<html>Sign in', 'HTTP 201 with a page'],
+    [403, 'text/html', '<html>Sign in', 'HTTP 403 with a page'],
+    [200, 'application/json', '{"error":"blocked"}', 'HTTP 200 in place of 201'],
+    [200, 'text/plain', '', 'HTTP 200 in place of 201'],
+    [204, 'text/plain', '', 'HTTP 204 in place of 201'],
+  ])(
+    'has not arrived when a network answers in the store’s place: %d, %s, %s',
+    async (status, type, body, message) => {
       fs.writeFileSync(path.join(dbDir, 'a.db'), 'database');
-      respond = (response) =>
-        response.writeHead(status, { 'content-type': 'text/html' }).end('<html>Sign in');
-      const message = `HTTP ${status} with a page`;
-      expect(await upload()).toEqual({ ok: false, reason: 'network', message });
+      respond = (response) => response.writeHead(status, { 'content-type': type }).end(body);
+      // One request, or the first of several blocks.
+      for (const blockBytes of [8, 4]) {
+        expect(await upload({ blockBytes })).toEqual({ ok: false, reason: 'network', message });
+      }
+      const drawing = { url: SAS, content: '<svg/>', contentType: 'image/svg+xml' };
+      expect(await uploadBlobContent({ ...network, ...drawing })).toMatchObject({
+        ok: false,
+        reason: 'network',
+      });
+      expect(received).toHaveLength(3);
     },
   );
 
