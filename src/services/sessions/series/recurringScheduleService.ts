@@ -1,6 +1,6 @@
 // Plans and creates series of repeating sessions. The platform makes their sessions; these reach the device with a sync. A
 // series is never created twice because an answer was lost.
-import axios, { type AxiosRequestConfig } from 'axios';
+import axios, { type AxiosRequestConfig, type AxiosResponse } from 'axios';
 import { getBrevanApiBaseUrl } from '../../../ground/environment/brevanApi';
 import { logger } from '../../../ground/logger/logger';
 import { UNREACHABLE_MESSAGE } from '../../../ground/logger/requestErrorMessage';
@@ -12,6 +12,7 @@ import { getDeadSessionMode } from '../../auth/identity/deadSessionMode';
 import { Auth0TransientError } from '../../auth/identity/identityErrors';
 import { SignInNeededError } from '../../auth/identity/SignInNeededError';
 import { auth0Service } from '../../auth/provider/auth0Service';
+import { unansweredError } from '../../http/refuseForeignAnswers';
 import { httpStatusOf, isNoResponseError } from '../../http/requestErrors';
 import type { RepeatRule, SeriesConflict } from './repeatRules';
 import { AssignmentUnavailableError, RecurringSchedulePermissionError } from './seriesErrors';
@@ -71,6 +72,8 @@ interface SeriesCall {
   /** What a refused user may not do. */
   readonly action: string;
   readonly request: AxiosRequestConfig;
+  /** Whether it says what was asked for; absent where the server need not say anything. */
+  readonly isAnswer?: (answer: AxiosResponse<unknown>) => boolean;
 }
 
 const REQUEST_TIMEOUT_MS = 90_000;
@@ -93,6 +96,7 @@ export const recurringScheduleService = {
       operation: 'series-checks',
       action: "check for scheduling conflicts, so this repeat can't be scheduled",
       request: { method: 'POST', url: '/api/v1/sessions/series-checks', data: request },
+      isAnswer: ({ data }) => hasOneOf(data, ['occurrenceCount', 'conflicts', 'warnings']),
     });
     const { occurrenceCount = 0, warnings } = answer;
     const conflicts = Array.isArray(answer.conflicts) ? answer.conflicts : [];
@@ -115,6 +119,7 @@ export const recurringScheduleService = {
         url: '/api/v1/sessions',
         data: { ...request, serviceType: 'Assignment', allowDoubleBooking },
       },
+      isAnswer: ({ data }) => hasOneOf(data, ['seriesIds', 'id']),
     });
     if (Array.isArray(seriesIds) && seriesIds.length > 0) return seriesIds;
     if (id) return [id];
@@ -160,6 +165,7 @@ export const recurringScheduleService = {
         url: `/api/v1/encounters/patient/${encodeURIComponent(patientId)}/recurring`,
         params: { from: from || undefined, to: to || undefined },
       },
+      isAnswer: ({ data, status }) => Array.isArray(data) || data === null || status === 204,
     });
     return Array.isArray(series) ? series : [];
   },
@@ -199,17 +205,21 @@ async function send<Answer>(call: SeriesCall): Promise<Answer> {
   const baseURL = getBrevanApiBaseUrl();
   if (!baseURL) throw new Error('Scheduling a repeat is not configured for this environment.');
   try {
-    const { data } = await axios.request<Answer>({
+    const answer = await axios.request<Answer>({
       ...call.request,
       baseURL,
       headers: bearerHeaders(token, { omitSupportSession: true }),
       timeout: REQUEST_TIMEOUT_MS,
     });
-    return data;
+    if (call.isAnswer?.(answer) === false) throw unansweredError(answer, 'something else');
+    return answer.data;
   } catch (error) {
     throw refusalOf(error, call) ?? error;
   }
 }
+
+const hasOneOf = (data: unknown, fields: readonly string[]): boolean =>
+  fields.some((field) => field in Object(data));
 
 /** A token that can't be renewed without a connection is no ended sign-in. */
 async function readToken(): Promise<string> {

@@ -142,6 +142,44 @@ describe('a series', () => {
     expect(await service.listRecurringSeries(request.patientId)).toHaveLength(1);
   });
 
+  const CHECK = '/api/v1/sessions/series-checks';
+  const CREATION = '/api/v1/sessions';
+  const LIST = '/api/v1/encounters/*';
+  const ask: Record<string, () => Promise<unknown>> = {
+    [CHECK]: () => service.checkSeries(request),
+    [CREATION]: () => service.createSeries(request, false),
+    [LIST]: () => service.listRecurringSeries(request.patientId),
+  };
+
+  it.each<[string, number, unknown, string[]]>([
+    ['a page', 200, '<html>Sign in', [CHECK, CREATION, LIST]],
+    ['an empty object', 200, {}, [CHECK, CREATION, LIST]],
+    ['an empty list', 200, [], [CHECK, CREATION]],
+    ['nothing', 200, '', [CHECK, CREATION, LIST]],
+    ['no content', 204, undefined, [CHECK, CREATION]],
+  ])('takes %s for a lost connection where the server says more', async (_case, status, body, unanswered) => {
+    const { isNoResponseError } = await import('../../http/requestErrors');
+    server.control.addRule({ match: { path: '/api/v1/*' }, do: { status, body } });
+    const failed: string[] = [];
+    for (const [path, send] of Object.entries(ask)) {
+      await send().catch((error) => failed.push(isNoResponseError(error) ? path : String(error)));
+    }
+    expect(failed).toEqual(unanswered);
+  });
+
+  it.each<[string, unknown, unknown]>([
+    [CHECK, { occurrenceCount: 0 }, { occurrenceCount: 0, conflicts: [], warnings: null }],
+    [CHECK, { conflicts: null }, { occurrenceCount: 0, conflicts: [], warnings: null }],
+    [CHECK, { warnings: {} }, { occurrenceCount: 0, conflicts: [], warnings: [] }],
+    [CREATION, { id: '5D0E' }, ['5D0E']],
+    [LIST, [], []],
+    [LIST, null, []],
+  ])('takes the server at its word in every form: %s %j', async (path, body, result) => {
+    const headers = { 'Content-Type': 'application/json' };
+    server.control.addRule({ match: { path }, do: { status: 200, headers, body: JSON.stringify(body) } });
+    expect(await ask[path]?.()).toEqual(result);
+  });
+
   it('is not scheduled without a token, and says whether that takes a connection or a sign-in', async () => {
     const { auth0Service } = await import('../../auth/provider/auth0Service');
     const errors = await import('../../auth/identity/identityErrors');
