@@ -3,6 +3,7 @@
 
 import { isBrevanPushAccessDenied } from '../../../http/brevanPushErrors';
 import {
+  httpStatusOf,
   isRetryableRequestError,
   isSignInNeededError,
   isTokenLapsedError,
@@ -34,3 +35,7 @@ export function pushVerdictOf(error: unknown): PushVerdict {
 /** Sending the change again may do, without anybody changing it. */
 export const mayPass = (verdict: PushVerdict): boolean =>
   verdict === 'unanswered' || verdict === 'passing' || verdict === 'gated';
+
+/** Of a question for a row: the server won't tell, however often it is asked. */
+export const isQuestionRefused = (error: unknown): boolean =>
+  httpStatusOf(error) === 401 || !mayPass(pushVerdictOf(error));

@@ -6,6 +6,7 @@ import { BREADCRUMB_ONLY } from '../../../../ground/logger/logRecord';
 import { apiClient } from '../../../api/apiClient';
 import { cycleVerifiedSubject } from '../../../auth/identity/cycleSubject';
 import { SlotIdentityMismatchError } from '../../../auth/identity/identityErrors';
+import { unansweredError } from '../../../http/refuseForeignAnswers';
 import {
   authFailureLogTags,
   httpStatusOf,
@@ -18,7 +19,9 @@ import { VersionConflictError } from '../../status/VersionConflictError';
 import type { PushHold } from '../order/pushHolds';
 import { brevanPushOrgId } from '../platform/brevanPushRoute';
 import { deleteThroughPlatform } from '../platform/platformRowPush';
+import { isQuestionRefused } from '../refusals/pushVerdict';
 import { attestationRefusalFromOstrelError } from '../signatures/attestationRefusals';
+import { readServerCopy } from './serverRows';
 import { isSubmittedSessionRefusal, versionConflictFromBody } from './versionConflicts';
 
 const log = logger.child('Sync');
@@ -35,14 +38,20 @@ export async function pushDelete(
       await deleteThroughPlatform(table, id, { orgId, signal, hold });
     } else {
       const expectSubject = cycleVerifiedSubject(signal);
-      await apiClient.delete(`/tables/${table}/${id}`, { signal, expectSubject });
+      const answer = await apiClient.delete<unknown>(`/tables/${table}/${id}`, { signal, expectSubject });
+      if (answer.data !== '' && !(await isGone(table, id, signal))) {
+        throw unansweredError(answer, 'the row still there');
+      }
     }
     conflictOutcomeTelemetry.noteVersionlessDelete(table);
   } catch (error) {
     rethrowIfCancelled(error, signal);
     const refusal = submittedRefusalOf(error);
     if (refusal) throw refusal;
-    if (httpStatusOf(error) === 404 || isMissingRecordError(error, table, id)) {
+    const isAbsent =
+      isMissingRecordError(error, table, id) ||
+      (httpStatusOf(error) === 404 && (await isGone(table, id, signal)));
+    if (isAbsent) {
       dataTrace.lossEvent('delete_absent', { table, record_id: id }, 'info');
       return;
     }
@@ -56,6 +65,14 @@ export async function pushDelete(
     throw error;
   }
 }
+
+/** Somebody on the way may have answered in the server's place: the row itself tells, unless the server lets nobody ask. */
+const isGone = (table: string, id: string, signal: AbortSignal): Promise<boolean> =>
+  readServerCopy(table, id, signal).then(
+    (row) => row === null,
+    // A server that has the table finds its list.
+    (error) => isQuestionRefused(error) && httpStatusOf(error) !== 404,
+  );
 
 function submittedRefusalOf(error: unknown): VersionConflictError | null {
   if (error instanceof VersionConflictError) return error;

@@ -1,18 +1,19 @@
 // Reads chosen columns of server rows by their ids, in batches, by whichever way the environment uses. A batch that
 // fails gives null and never rejects: the caller decides what not knowing means.
 
+import type { ServerRecord } from '../../../../database/tables/serverRowWriter';
 import { errorMessage } from '../../../../ground/logger/errorMessage';
 import { logger } from '../../../../ground/logger/logger';
 import { BREADCRUMB_ONLY } from '../../../../ground/logger/logRecord';
 import { chunked } from '../../../../shared/chunked';
 import { apiClient } from '../../../api/apiClient';
-import { assertNotEmpty } from '../../../http/refuseForeignAnswers';
 import { httpStatusOf, isNoResponseError, isSignInNeededError } from '../../../http/requestErrors';
 import { fetchPullRecord } from '../../pull/requests/fetchPullRecord';
 import { isDeletedRow, readTableRows } from '../../pull/requests/fetchReferencedRows';
 import { pullScopeHeaders } from '../../pull/requests/pullScope';
 import { createLimiter } from '../order/createLimiter';
 import { brevanPushOrgIdIfEnabled } from '../platform/brevanPushRoute';
+import { isQuestionRefused } from '../refusals/pushVerdict';
 
 /** By record id, in any letter case: the asked columns and `version`. */
 export type RecordGetAnswer = Record<string, Record<string, unknown>>;
@@ -83,17 +84,29 @@ async function readThroughRecordApi(
     EntityIds: ids,
     FieldsToGet: fields,
   };
-  const answer = await apiClient.post<RecordGetAnswer | ''>('/api/record/get', request, {
+  const answer = await apiClient.post<unknown>('/api/record/get', request, {
     timeout: READ_TIMEOUT_MS,
     readsOnly: true,
   });
-  if (answer.data === '') {
-    // The server may have nothing to say of rows that nobody has. Only its list tells that from an answer in its place:
-    // whoever asks would take all of them for gone.
+  const records = { ...(answer.data as RecordGetAnswer | null) };
+  const named = new Set(recordEntries(records).map(([id]) => id.toLowerCase()));
+  const unnamed = ids.filter((id) => !named.has(id.toLowerCase()));
+  const rows = unnamed.length > 0 ? await readListedRows(table, unnamed) : [];
+  return { ...records, ...Object.fromEntries(rows.map((row) => [String(row.id), recordOf(row, fields)])) };
+}
+
+/**
+ * The server leaves out rows that nobody has, and somebody on the way may answer in its place: whoever asks would take all of
+ * them for gone. The server's list tells; where it refuses that, its first word has to do.
+ */
+async function readListedRows(table: string, ids: readonly string[]): Promise<ServerRecord[]> {
+  try {
     const rows = await readTableRows(table, ids, { timeout: READ_TIMEOUT_MS, headers: pullScopeHeaders() });
-    if (!rows.every(isDeletedRow)) assertNotEmpty(answer);
+    return rows.filter((row) => !isDeletedRow(row));
+  } catch (error) {
+    if (isQuestionRefused(error)) return [];
+    throw error;
   }
-  return answer.data || {};
 }
 
 async function readThroughPlatform(
@@ -109,8 +122,7 @@ async function readThroughPlatform(
     try {
       const row = await fetchPullRecord(table, id, orgId, { timeout: READ_TIMEOUT_MS });
       if (!row || row.deleted === true) return;
-      const values = fields.map((field) => [field, row[field] ?? row[`${field}_id`] ?? null]);
-      answer[String(row.id ?? id)] = { ...Object.fromEntries(values), version: row.version ?? null };
+      answer[String(row.id ?? id)] = recordOf(row, fields);
     } catch (error) {
       hasFailed = true;
       throw error;
@@ -118,6 +130,11 @@ async function readThroughPlatform(
   };
   await Promise.all(ids.map((id) => platformReads(() => readOne(id))));
   return answer;
+}
+
+function recordOf(row: ServerRecord, fields: readonly string[]): Record<string, unknown> {
+  const values = fields.map((field) => [field, row[field] ?? row[`${field}_id`] ?? null]);
+  return { ...Object.fromEntries(values), version: row.version ?? null };
 }
 
 /** Every read of a record through the platform is a request of its own: few run at once, the others wait in turn. */

@@ -5,10 +5,11 @@ import type { AxiosResponse } from 'axios';
 import { DEFAULT_ETAG_VERSION } from '../../../../config/constants';
 import { logger } from '../../../../ground/logger/logger';
 import { isUsableEtag, isWellFormedEtag } from '../../../../shared/ids/entityTags';
+import { idsEqual } from '../../../../shared/ids/idsEqual';
 import { apiClient } from '../../../api/apiClient';
 import { cycleVerifiedSubject } from '../../../auth/identity/cycleSubject';
 import { SlotIdentityMismatchError } from '../../../auth/identity/identityErrors';
-import { assertNotEmpty } from '../../../http/refuseForeignAnswers';
+import { unansweredError } from '../../../http/refuseForeignAnswers';
 import { httpStatusOf, isMissingRecordError, rethrowIfCancelled } from '../../../http/requestErrors';
 import { failureKindOf } from '../../status/failureKinds';
 import { VersionConflictError } from '../../status/VersionConflictError';
@@ -18,7 +19,8 @@ import { brevanPushOrgId } from '../platform/brevanPushRoute';
 import { deepestServerMessage } from '../platform/deepestServerMessage';
 import { upsertThroughPlatform } from '../platform/platformRowPush';
 import { columnsNotHeld } from '../refusals/compareWithServerCopy';
-import { readRefusedCopy, rowOf } from '../refusals/serverCopies';
+import { isQuestionRefused } from '../refusals/pushVerdict';
+import { NO_SERVER_COPY, readRefusedCopy, rowOf } from '../refusals/serverCopies';
 import { assignedVersionOf } from './assignedVersionOf';
 import type { PushMethod } from './cleanRecordForPush';
 import { versionConflictFromBody } from './versionConflicts';
@@ -119,30 +121,38 @@ async function request(send: RowSend): Promise<Row | null> {
   );
 }
 
-/** A list and an object without a field are no row: they say as little as an empty answer. */
-async function rowOfAnswer(answer: AxiosResponse<Row | unknown[] | ''>, send: RowSend): Promise<Row | null> {
-  const { data, status } = answer;
-  if (data && !Array.isArray(data) && Object.keys(data).length > 0) return data;
-  const row = status === 200 ? await readArrivedRow(send) : null;
-  if (!row) assertNotEmpty({ ...answer, data: '' });
+/**
+ * The server may take a change without naming the row, and somebody on the way may answer in its place: then the row itself
+ * tells. Where the server refuses that question its first word has to do, or the change would wait for ever.
+ */
+async function rowOfAnswer(answer: AxiosResponse<unknown>, send: RowSend): Promise<Row | null> {
+  const { table, body, signal } = send;
+  const id = String(body.id);
+  const word = wordOf(answer.data);
+  if (idsEqual(String(word?.id), id)) return word;
+  const copy = await readRefusedCopy(table, id, signal).catch((error) =>
+    isQuestionRefused(error) ? null : NO_SERVER_COPY,
+  );
+  if (!copy) return word;
+  const row = rowOf(copy);
+  if (!row || !(await hasArrived(send, row))) throw unansweredError(answer, 'no word of the row');
   return row;
 }
 
-/**
- * The server may take a change without a word, and somebody on the way may answer so in its place: the row itself tells.
- * Null when nothing has come of the request.
- */
-async function readArrivedRow({ table, body, signal, isCurrent }: RowSend): Promise<Row | null> {
-  // A server that can't be asked hasn't answered either.
-  const row = await readRefusedCopy(table, String(body.id), signal).then(rowOf, () => null);
-  if (!row) return null;
+/** A list and an object without a field say as little as an empty answer. */
+const wordOf = (data: unknown): Row | null =>
+  typeof data === 'object' && data && !Array.isArray(data) && Object.keys(data).length > 0
+    ? (data as Row)
+    : null;
+
+async function hasArrived({ table, body, isCurrent }: RowSend, row: Row): Promise<boolean> {
   const hasNewVersion = assignedVersionOf(row, body.version) !== null;
-  if (hasNewVersion && isCurrent && isUsableEtag(body.version)) return row;
+  if (hasNewVersion && isCurrent && isUsableEtag(body.version)) return true;
   // An earlier request may have made the row, and others may have changed it: then its version says nothing of this change.
   // And a row that holds all of it already may have kept its version.
-  if ((await columnsNotHeld(table, body, row)).length === 0) return row;
+  if ((await columnsNotHeld(table, body, row)).length === 0) return true;
   if (hasNewVersion) throw versionConflictFromBody(row);
-  return null;
+  return false;
 }
 
 function ifMatchOf(table: string, version: unknown): string {
