@@ -15,14 +15,6 @@ export function refuseForeignAnswers(client: AxiosInstance): void {
   });
 }
 
-/**
- * For requests whose answer holds something, or says with a status of its own that it doesn't: 200 with nothing comes from
- * somebody on the way. Where the answer always holds something, 204 does as well.
- */
-export function assertNotEmpty(answer: AxiosResponse<unknown>, alwaysHolds = false): void {
-  if (answer.data === '' && (alwaysHolds || answer.status === 200)) throw unansweredError(answer, 'nothing');
-}
-
 /** As when the connection was lost: the request may have arrived, or not. */
 export function unansweredError({ config, request, status }: AxiosResponse, found: string): AxiosError {
   return new AxiosError(`HTTP ${status} with ${found}`, AxiosError.ERR_NETWORK, config, request);

@@ -164,7 +164,12 @@ describe.each(PUSH_PATHS)('a submit through the %s', (path) => {
     expect(await ledger()).toMatchObject([{ confirmedAt: expect.any(String) }]);
   });
 
-  it('never was when only its data were answered with nothing, by a network', async () => {
+  it.each([
+    ['nothing', { status: 200, body: '' }],
+    ['{}', { status: 200, body: {} }],
+    ['null', { status: 200, body: null }],
+    ['a message', { status: 200, body: { message: 'Blocked' } }],
+  ])('never was when only its data were answered by a network, with %s', async (_case, answer) => {
     const [{ id = '' } = {}] = await window.rows<{ id: string }>(
       'SELECT id FROM msemr_observation WHERE kvt_encounterservice_id = ? LIMIT 1',
       sessionId,
@@ -172,7 +177,7 @@ describe.each(PUSH_PATHS)('a submit through the %s', (path) => {
     await window.databaseService.updateRecord('msemr_observation', id, { msemr_comment: 'Mine' });
     window.changeElsewhere('msemr_observation', id, { msemr_valuetypequantityvalue: 7 });
     const match = { table: 'msemr_observation', op: 'upsert' } as const;
-    server.control.addRule({ match, times: 1, do: { status: 200, body: '' } });
+    server.control.addRule({ match, times: 1, do: answer });
     await expect(submit()).rejects.toThrow('Your session could not be sent to your organization.');
     expect(window.remote(SESSIONS, sessionId)).toMatchObject({ statuscode: 862590007 });
     await submit();

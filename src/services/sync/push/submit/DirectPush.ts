@@ -17,7 +17,7 @@ import { sleep } from '../../../../shared/time/waiting';
 import { apiClient } from '../../../api/apiClient';
 import { cycleVerifiedSubject } from '../../../auth/identity/cycleSubject';
 import { BrevanPushRowError } from '../../../http/brevanPushErrors';
-import { assertNotEmpty } from '../../../http/refuseForeignAnswers';
+import { unansweredError } from '../../../http/refuseForeignAnswers';
 import { checkPushIdentity } from '../checkPushIdentity';
 import { recordSendings } from '../order/queueRows';
 import { createPushContext, type PushContext } from '../PushContext';
@@ -27,6 +27,7 @@ import { isApplied, upsertOf } from '../platform/platformRowPush';
 import { columnsNotHeld } from '../refusals/compareWithServerCopy';
 import { pushVerdictOf } from '../refusals/pushVerdict';
 import { readRefusedCopy, rowOf } from '../refusals/serverCopies';
+import { assignedVersionOf } from '../rows/assignedVersionOf';
 import { buildPushBody } from '../rows/cleanRecordForPush';
 import { RowAttempt } from '../rows/RowAttempt';
 import { RowHolds } from './RowHolds';
@@ -192,29 +193,31 @@ class DirectPush {
         { $type: REQUEST_TYPE, EntityLogicalName: entityLogicalName, Records },
         { expectSubject: cycleVerifiedSubject(this.context.signal) },
       );
-      const isEmpty = answer.data === '';
-      const entries = isEmpty ? await this.readArrivedVersions(chunk) : Object.entries(Object(answer.data));
-      const versions = new Map(entries.map(([id, value]) => [id.toLowerCase(), value]));
-      for (const { id } of chunk) {
-        const version = versions.get(id.toLowerCase());
-        if (version !== undefined) this.delivered.set(id, toVersion(version));
-      }
-      if (versions.size < chunk.length) assertNotEmpty(answer, true);
+      const versions = new Map(
+        Object.entries(Object(answer.data)).map(([id, version]) => [id.toLowerCase(), version]),
+      );
+      const haveArrived = await Promise.all(
+        chunk.map(async (row) => {
+          const named = versions.get(row.id.toLowerCase());
+          const version = named === undefined ? await this.readArrivedVersion(row) : toVersion(named);
+          if (version !== undefined) this.delivered.set(row.id, version);
+          return version !== undefined;
+        }),
+      );
+      if (haveArrived.includes(false)) throw unansweredError(answer, 'no word of some rows');
     }
   }
 
-  /** After an answer with nothing: what the server holds tells whether the rows have reached it, as in `sendRowToServer`. */
-  private async readArrivedVersions(
-    rows: readonly DirectPushRow[],
-  ): Promise<[id: string, version: unknown][]> {
+  /**
+   * Of a row that the answer doesn't name, what the server holds tells whether it has reached it, as in `sendRowToServer`.
+   * Undefined when it hasn't: the session must not go without it.
+   */
+  private async readArrivedVersion({ id, attempt }: DirectPushRow): Promise<string | null | undefined> {
     const { table } = this.request;
-    const arrived = rows.map(async ({ id, attempt }): Promise<[string, unknown][]> => {
-      const copy = await readRefusedCopy(table, id, this.context.signal).then(rowOf, () => null);
-      const sent = buildPushBody(attempt.change, attempt.content ?? {}, 'POST');
-      const isHeld = copy !== null && (await columnsNotHeld(table, sent, copy)).length === 0;
-      return isHeld ? [[id, copy.version]] : [];
-    });
-    return (await Promise.all(arrived)).flat();
+    const copy = await readRefusedCopy(table, id, this.context.signal).then(rowOf, () => null);
+    const sent = buildPushBody(attempt.change, attempt.content ?? {}, 'POST');
+    const isHeld = copy !== null && (await columnsNotHeld(table, sent, copy)).length === 0;
+    return isHeld ? assignedVersionOf(copy, null) : undefined;
   }
 
   private async sendThroughPlatform(rows: readonly DirectPushRow[], orgId: string): Promise<void> {
