@@ -81,7 +81,10 @@ test('the window works on after the system has ended the network process of its 
   const app = await launchDesktopApp();
   running = app;
   for (let time = 0; time < 3; time += 1) {
-    process.kill(networkProcessOf(app), 'SIGKILL');
+    const ended = networkProcessOf(app);
+    process.kill(ended, 'SIGKILL');
+    // A page that is loaded before the engine has noticed it fails.
+    await vi.waitFor(() => expect(networkProcessOf(app)).not.toBe(ended), { timeout: 20_000 });
     await app.page.reload();
     await app.page.getByText('Sign In', { exact: true }).waitFor();
   }

@@ -15,7 +15,11 @@ const add = (zIndex = '') => {
 };
 const inertOf = (...elements: HTMLElement[]) => elements.map((element) => Boolean(element.inert));
 
-beforeEach(() => document.body.replaceChildren());
+beforeEach(() => {
+  // The focus comes back late: a real timer would outlive the page.
+  vi.useFakeTimers();
+  document.body.replaceChildren();
+});
 
 test('everything below the topmost cover is out of reach, also what opens later; alerts and speech stay', async () => {
   const [root, dialog, alert, speech] = [add(), add('9999'), add('99999'), add()];
@@ -82,7 +86,6 @@ test.each([
   // The next space would press the button again.
   ['pressed a button by mouse and went to another program by Alt+Tab', 'Alt', false],
 ])('the focus is back after the cover for whoever %s (%s): %s', (_case, key, isBack) => {
-  vi.useFakeTimers();
   followKeyboardUse();
   const button = document.createElement('button');
   document.body.append(button);
@@ -98,5 +101,4 @@ test.each([
   expect(document.activeElement).toBe(document.body);
   vi.runAllTimers();
   expect(document.activeElement === button).toBe(isBack);
-  vi.useRealTimers();
 });
