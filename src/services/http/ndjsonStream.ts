@@ -22,7 +22,7 @@ export interface NdjsonStreamOptions {
   url: string;
   /** Every header of the request; none is added. */
   headers: Record<string, string>;
-  /** Receives the headers of an answer that has lines. */
+  /** Receives the headers once `onLine` has taken the first line, which tells whose answer it is. */
   onHeaders?: (headers: Headers) => void;
   /** Receives each line, trimmed and never empty. */
   onLine: (line: string) => void;
@@ -81,6 +81,7 @@ export async function ndjsonStream(options: NdjsonStreamOptions): Promise<void> 
 class StreamReader {
   private unfinishedLine = '';
   private lineCount = 0;
+  private answerHeaders = new Headers();
   private readonly stopped: AbortSignal;
 
   constructor(
@@ -98,9 +99,9 @@ class StreamReader {
     const request = fetch(url, { headers, signal: this.stopped, cache: 'no-store' });
     const response = await this.unlessSilent(request);
     if (!response.ok) throw await this.requestError(response);
-    // The page of a network's sign-in, whose clock is nobody's either.
+    // The page of a network's sign-in.
     if (response.headers.get('Content-Type')?.includes('html')) throw new NotNdjsonResponseError();
-    this.options.onHeaders?.(response.headers);
+    this.answerHeaders = response.headers;
     if (!response.body) throw new Error(`ndjson network error @ ${withoutQuery(url)}`);
 
     const reader = response.body.getReader();
@@ -144,6 +145,7 @@ class StreamReader {
     if (!line) return;
     this.lineCount += 1;
     this.options.onLine(line);
+    if (this.lineCount === 1) this.options.onHeaders?.(this.answerHeaders);
     const wait = this.options.backpressure?.();
     if (wait) await this.unlessStopped(wait);
     this.throwIfStopped();

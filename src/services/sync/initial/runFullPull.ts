@@ -57,7 +57,9 @@ export async function runFullPull(options: FullPullOptions): Promise<FullPullRes
   const stream = ndjsonStream({
     url: `${getBrevanApiBaseUrl()}/api/v1/pull?${fullPullQuery(options)}`,
     headers,
-    onHeaders: (headers) => noteServerDate(headers.get('Date')),
+    onHeaders: (headers) => {
+      if (intake.mentioned.size > 0) noteServerDate(headers.get('Date'));
+    },
     onLine: intake.onLine,
     backpressure: intake.backpressure,
     signal,

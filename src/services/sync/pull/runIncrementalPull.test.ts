@@ -57,6 +57,19 @@ it('brings every table whole', async () => {
   expect(server.control.problems()).toEqual([]);
 });
 
+it.each([
+  ['all tables', []],
+  ['one table', ['contact']],
+])('takes the time from the server’s answer for %s, and from nobody else’s', async (_which, tables) => {
+  const { serverNow } = await import('../../../ground/platform/serverClock');
+  server.control.setClock({ stampOffsetMs: -3_600_000 });
+  answerWith({ error: 'blocked' });
+  await pull({ tables }).catch(() => undefined);
+  expect(serverNow()).toBeNull();
+  await pull({ tables });
+  expect(serverNow()).toBeLessThan(Date.now() - 3_000_000);
+});
+
 it('holds a table whose rows would be gone with the window', async () => {
   const persist = vi.spyOn(window.databaseService, 'persistNow').mockResolvedValue(false);
   const held = await pull({ tables: ['msemr_goal'] });

@@ -44,7 +44,12 @@ export async function requirePullCredentials(signal: AbortSignal): Promise<PullC
 export function requestPull(
   { token, orgId }: PullCredentials,
   options: PullOptions,
-  reader: { onLine: (line: string) => void; backpressure: () => Promise<void> | undefined },
+  reader: {
+    onLine: (line: string) => void;
+    backpressure: () => Promise<void> | undefined;
+    /** Tables that the lines have named. */
+    mentioned: ReadonlySet<string>;
+  },
 ): Promise<void> {
   const { signal, tables = [] } = options;
   const send = (bearer: string) =>
@@ -57,7 +62,10 @@ export function requestPull(
         DbSchemaVersion: OSTREL_DB_SCHEMA_VERSION,
         ...supportSessionHeaders(),
       },
-      onHeaders: (headers) => noteServerDate(headers.get('Date')),
+      onHeaders: (headers) => {
+        // A gateway that answers in the server's place names no table, and its clock is nobody's.
+        if (reader.mentioned.size > 0) noteServerDate(headers.get('Date'));
+      },
       ...reader,
       signal,
       spoolToFile: true,
