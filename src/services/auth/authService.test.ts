@@ -140,6 +140,12 @@ describe('the server’s database key', () => {
     server.control.addRule({ match: { path: '/api/user/databaseKey' }, do: { status, body } });
     await expect(fetchServerDatabaseKey(ostrelUrl, 'token')).rejects.toMatchObject({ name });
   });
+
+  it('is never a copy that somebody on the way has kept', async () => {
+    await fetchServerDatabaseKey(ostrelUrl, (await secureStorage.get('auth_token')) ?? '');
+    const request = server.control.requests(0, '/api/user/databaseKey').at(-1);
+    expect(request?.headers).toMatchObject({ 'cache-control': 'no-cache' });
+  });
 });
 
 it('signs out of the device, but keeps the finger when asked to', async () => {

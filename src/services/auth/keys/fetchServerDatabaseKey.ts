@@ -54,6 +54,9 @@ export async function fetchServerDatabaseKey(
     const { data } = await axios.get<KeyAnswer | null>(base + getConfig().databaseKeyEndpoint, {
       headers: bearerHeaders(token, { dbSchemaVersion: true, omitSupportSession: true, extra }),
       timeout: API_REQUEST_TIMEOUT_MS,
+      // A proxy's copy would make whoever signs in the person who asked before.
+      adapter: 'fetch',
+      fetchOptions: { cache: 'no-store' },
     });
     const userId = data?.userId || data?.UserId;
     if (!userId) throw new Error('GET /api/user/databaseKey returned no userId');
