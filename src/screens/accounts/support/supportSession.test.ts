@@ -312,7 +312,7 @@ it('asks an engineer without accounts who comes back after a while to sign in be
   server.control.addRule({
     match: { path: '/api/v1/auth/discoverable-envs' },
     times: 1,
-    do: { status: 200, body: { environments: [] } },
+    do: { status: 200, body: [] },
   });
   await window.state().initialize();
   await window.state().discoverMoreEnvs();

@@ -34,6 +34,11 @@ describe('looking up environments', () => {
     expect(onEnv).toHaveBeenCalledExactlyOnceWith(ENV);
   });
 
+  it('may find none', async () => {
+    answerWith(DISCOVERY, 200, []);
+    expect(await envDiscoveryService.discover(token)).toEqual([]);
+  });
+
   const connection = 'Could not look up your environment. Please check your connection and try again.';
   it.each([
     [401, {}, 'Your sign-in could not be verified. Please try again.'],
@@ -42,6 +47,9 @@ describe('looking up environments', () => {
     [400, { error: 'something else' }, connection],
     [500, 'broken', connection],
     [200, '', connection],
+    [200, {}, connection],
+    [200, null, connection],
+    [204, null, connection],
   ])('explains a %i answered with %j', async (status, body, message) => {
     answerWith(DISCOVERY, status, body);
     await expect(envDiscoveryService.discover(token)).rejects.toThrow(message);

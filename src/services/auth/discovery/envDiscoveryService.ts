@@ -52,9 +52,9 @@ export const envDiscoveryService = {
         headers: bearerHeaders(token, { omitSupportSession: !ofCustomer }),
         timeout: REQUEST_TIMEOUT_MS,
       });
-      // Nobody is told that they have no environment because an answer was empty.
-      if (typeof data === 'string') throw new Error('the answer is a text');
-      const rows: Partial<DiscoveredEnv>[] = Array.isArray(data) ? data : [];
+      // Nobody is told that they have no environment because somebody on the way has answered.
+      if (!Array.isArray(data)) throw new Error('the answer is no list');
+      const rows: Partial<DiscoveredEnv>[] = data;
       const usable = rows.filter((row) => row && isUsableEnvironment(row)) as DiscoveredEnv[];
       const dropped = rows.length - usable.length;
       if (dropped > 0) log.warn(`discover-envs: dropped ${dropped} row(s) missing ostrelUrl/initialSyncUrl`);
