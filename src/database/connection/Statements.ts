@@ -1,6 +1,7 @@
 // Runs every statement of the interface on whichever engine is open. Reads run at once; writes wait for the one
 // write lock; transactions hold it from BEGIN to COMMIT and leave nothing behind when they fail.
 
+import { Alert } from 'react-native';
 import { CommandAdmissionClosedError } from '../../ground/platform/CommandAdmissionClosedError';
 import { areDataWritesRefused, assertAdmitted } from '../../ground/platform/commandGate';
 import { SyncCancelledError } from '../../shared/calls/SyncCancelledError';
@@ -11,6 +12,7 @@ import { quoteIdentifier } from '../base/quoteIdentifier';
 import { isDataWrite, isWriteStatement } from '../base/statementClasses';
 import type { SqlCommand, SqlRow, SqlTransaction, SqlValue } from '../base/types';
 import type { WriteLock } from '../base/WriteLock';
+import type { DesktopDbConnection } from '../files/desktopDb';
 import type { PendingChangesQueue } from '../queue/PendingChangesQueue';
 import type { DatabaseConnection } from './DatabaseConnection';
 import type { DatabasePersistence } from './DatabasePersistence';
@@ -25,6 +27,9 @@ export interface ColumnarBatch {
 }
 
 export class Statements {
+  /** The connection to the file whose damage was told. */
+  private damaged: DesktopDbConnection | null = null;
+
   constructor(
     private readonly connection: DatabaseConnection,
     private readonly lock: WriteLock,
@@ -45,7 +50,10 @@ export class Statements {
     if (isWrite) this.lock.assertLockConnection();
     countIfAppDataWrite(sql);
     const { workerDb, db } = this.connection;
-    if (workerDb) return (await workerDb.executeSql<Row>(sql, params))[0].rows._array;
+    if (workerDb) {
+      const [{ rows }] = await workerDb.executeSql<Row>(sql, params).catch(this.tellDamage);
+      return rows._array;
+    }
     if (!db) throw new Error(NOT_INITIALIZED_MESSAGE);
     if (!isWrite) return db.query<Row>(sql, params);
     // Only a text without values may hold several statements.
@@ -149,7 +157,7 @@ export class Statements {
           this.lock.assertLockConnection();
           bumpAppDataWriteEpoch();
           const before = last;
-          last = workerDb.writeColumnarRows(table, columns, rows).then(onWritten);
+          last = workerDb.writeColumnarRows(table, columns, rows).then(onWritten, this.tellDamage);
           // Its failure is told when its turn has come.
           last.catch(() => undefined);
           await before;
@@ -164,9 +172,22 @@ export class Statements {
     return this.lock.withCurrentConnection(() => {
       // Not before the lock is free: whoever reads until then doesn't see the write yet, and must learn of it.
       bumpAppDataWriteEpoch();
-      return write();
+      return write().catch(this.tellDamage);
     });
   }
+
+  /** Bad disks damage pages. What reads or writes them fails from then on, and another sync doesn't help. */
+  private readonly tellDamage = (error: Error & { code?: string }): never => {
+    const { workerDb } = this.connection;
+    if (error.code?.startsWith('SQLITE_CORRUPT') && this.damaged !== workerDb) {
+      this.damaged = workerDb;
+      Alert.alert(
+        'Some data on this device is damaged',
+        "Sign out in Settings and sign in again: everything is loaded anew. If you can't sign out there, please contact support.",
+      );
+    }
+    throw error;
+  };
 
   private async control(statement: 'BEGIN' | 'COMMIT' | 'ROLLBACK'): Promise<void> {
     if (statement !== 'ROLLBACK') this.lock.assertLockConnection();
