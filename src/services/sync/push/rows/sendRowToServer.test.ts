@@ -130,25 +130,27 @@ it('keeps a deletion while only that is answered by somebody on the way', async 
   expect([hasArrived(), await window.queued()]).toEqual([true, []]);
 });
 
-it.each<[string, (row: Row) => unknown, number?]>([
+it.each<[string, (row: Row) => unknown, RuleEffect?]>([
   ['an id in capitals', (row) => ({ ...row, id: String(row.id).toUpperCase() })],
   ['a row without its id', ({ id: _id, ...row }) => row],
   ['the row in a list', (row) => [row]],
   ['the row in an object', (row) => ({ value: row })],
   ['{}', () => ({})],
   ['nothing', () => ''],
-  ['a row without its id, and lets nobody ask for it (403)', ({ id: _id, ...row }) => row, 403],
-  ['{}, and lets nobody ask for the row (401)', () => ({}), 401],
-  ['nothing, and lets nobody ask for the row (403)', () => '', 403],
-])('believes a server that answers with %s', async (_form, inForm, refusal) => {
+  ['a row without its id, and lets nobody ask for it (403)', ({ id: _id, ...row }) => row, { status: 403 }],
+  ['{}, and lets nobody ask for the row (401)', () => ({}), { status: 401 }],
+  ['nothing, and lets nobody ask for the row (403)', () => '', { status: 403 }],
+  [
+    'the version alone, and lists the row no more',
+    ({ version }) => ({ version }),
+    { status: 200, body: { value: [] } },
+  ],
+])('believes a server that answers with %s', async (_form, inForm, list) => {
   const { apiClient } = await import('../../../api/apiClient');
   apiClient.interceptors.response.use((answer) =>
     /post|patch/.test(answer.config.method ?? '') ? { ...answer, data: inForm(answer.data) } : answer,
   );
-  if (refusal) {
-    const match = { ...TABLE_REQUESTS, method: 'GET' };
-    server.control.addRule({ match, do: { status: refusal, body: { message: 'Not for you' } } });
-  }
+  if (list) server.control.addRule({ match: { ...TABLE_REQUESTS, method: 'GET' }, do: list });
   const arrivals = [await CHANGES.update(), await CHANGES.insert()];
   await window.push();
   expect([arrivals.map((hasArrived) => hasArrived()), await window.queued()]).toEqual([[true, true], []]);

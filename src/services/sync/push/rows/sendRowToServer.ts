@@ -129,7 +129,8 @@ async function rowOfAnswer(answer: AxiosResponse<unknown>, send: RowSend): Promi
   const { table, body, signal } = send;
   const id = String(body.id);
   const word = wordOf(answer.data);
-  if (idsEqual(String(word?.id), id)) return word;
+  // Nobody else knows of versions.
+  if (idsEqual(String(word?.id), id) || assignedVersionOf(word, null) !== null) return word;
   const copy = await readRefusedCopy(table, id, signal).catch((error) =>
     isQuestionRefused(error) ? null : NO_SERVER_COPY,
   );
