@@ -341,6 +341,29 @@ it.each([
   },
 );
 
+it('reaches a record service that names none of its rows, and asks for them together', async () => {
+  window = await openPushWindow(server, 'record API');
+  sessionId = window.id('session-ready');
+  const { SubmitEncounterService } = await import('./SubmitEncounterService');
+  const { syncService } = await import('../../sync/syncService');
+  syncService.pause();
+  const { id, trial } = await recordObservation();
+  const fields = { msemr_observation_id: id };
+  for (let count = 0; count < 60; count++) await window.clone('msemr_observationcomponent', trial, fields);
+  // What stays out of the request is no sign of a row that never arrived: a reference to nobody's row, an empty value.
+  const note = window.id('session-ready-note');
+  await window.clone('msemr_observation', note, { kvt_category_id: crypto.randomUUID() });
+  await window.databaseService.updateRecord('msemr_observation', note, { msemr_comment: 'Calm' });
+  window.changeElsewhere('msemr_observation', note, { msemr_valuestring: 'Theirs' });
+
+  server.control.addRule({ match: { op: 'upsert' }, do: { emptyAnswer: true } });
+  server.control.clearRequests();
+  await SubmitEncounterService.submit({ encounterServiceId: sessionId, isOnline: true });
+  expect(window.remote(SESSIONS, sessionId)).toMatchObject({ statuscode: 862590008 });
+  expect(server.control.requests().filter(({ method }) => method === 'GET').length).toBeLessThan(10);
+  await window.close();
+});
+
 describe('a session', () => {
   beforeEach(async () => {
     window = await openPushWindow(server, 'platform');

@@ -13,11 +13,14 @@ import {
 import { SyncCancelledError } from '../../../../shared/calls/SyncCancelledError';
 import { chunked } from '../../../../shared/chunked';
 import { normalizeEtag } from '../../../../shared/ids/entityTags';
+import { idsEqual } from '../../../../shared/ids/idsEqual';
 import { sleep } from '../../../../shared/time/waiting';
 import { apiClient } from '../../../api/apiClient';
 import { cycleVerifiedSubject } from '../../../auth/identity/cycleSubject';
 import { BrevanPushRowError } from '../../../http/brevanPushErrors';
 import { unansweredError } from '../../../http/refuseForeignAnswers';
+import { isDeletedRow, readTableRows } from '../../pull/requests/fetchReferencedRows';
+import { pullScopeHeaders } from '../../pull/requests/pullScope';
 import { checkPushIdentity } from '../checkPushIdentity';
 import { recordSendings } from '../order/queueRows';
 import { createPushContext, type PushContext } from '../PushContext';
@@ -26,10 +29,11 @@ import { brevanPushOrgId } from '../platform/brevanPushRoute';
 import { isApplied, upsertOf } from '../platform/platformRowPush';
 import { columnsNotHeld } from '../refusals/compareWithServerCopy';
 import { pushVerdictOf } from '../refusals/pushVerdict';
-import { readRefusedCopy, rowOf } from '../refusals/serverCopies';
 import { assignedVersionOf } from '../rows/assignedVersionOf';
 import { buildPushBody } from '../rows/cleanRecordForPush';
+import { dropUnheldLookups } from '../rows/dropUnheldLookups';
 import { RowAttempt } from '../rows/RowAttempt';
+import { chunkIds } from '../rows/readServerRecords';
 import { RowHolds } from './RowHolds';
 import { type DirectPushRow, readDirectPushRows, selectRows } from './readDirectPushRows';
 import { settleDeliveredRows } from './settleDeliveredRows';
@@ -196,28 +200,41 @@ class DirectPush {
       const versions = new Map(
         Object.entries(Object(answer.data)).map(([id, version]) => [id.toLowerCase(), version]),
       );
-      const haveArrived = await Promise.all(
-        chunk.map(async (row) => {
-          const named = versions.get(row.id.toLowerCase());
-          const version = named === undefined ? await this.readArrivedVersion(row) : toVersion(named);
-          if (version !== undefined) this.delivered.set(row.id, version);
-          return version !== undefined;
-        }),
-      );
-      if (haveArrived.includes(false)) throw unansweredError(answer, 'no word of some rows');
+      const unnamed = chunk.filter(({ id }) => !versions.has(id.toLowerCase()));
+      for (const [id, version] of await this.readArrivedVersions(unnamed)) versions.set(id, version);
+      for (const { id } of chunk) {
+        const version = versions.get(id.toLowerCase());
+        if (version !== undefined) this.delivered.set(id, toVersion(version));
+      }
+      if (chunk.some(({ id }) => !this.delivered.has(id))) {
+        throw unansweredError(answer, 'no word of some rows');
+      }
     }
   }
 
   /**
-   * Of a row that the answer doesn't name, what the server holds tells whether it has reached it, as in `sendRowToServer`.
-   * Undefined when it hasn't: the session must not go without it.
+   * Of rows that the answer doesn't name, what the server holds tells whether they have reached it, as in `sendRowToServer`.
+   * Those that haven't are left out: the session must not go without them.
    */
-  private async readArrivedVersion({ id, attempt }: DirectPushRow): Promise<string | null | undefined> {
+  private async readArrivedVersions(
+    rows: readonly DirectPushRow[],
+  ): Promise<[id: string, version: string | null][]> {
     const { table } = this.request;
-    const copy = await readRefusedCopy(table, id, this.context.signal).then(rowOf, () => null);
-    const sent = buildPushBody(attempt.change, attempt.content ?? {}, 'POST');
-    const isHeld = copy !== null && (await columnsNotHeld(table, sent, copy)).length === 0;
-    return isHeld ? assignedVersionOf(copy, null) : undefined;
+    const batches = chunkIds(rows.map(({ id }) => id)).map((ids) =>
+      readTableRows(table, ids, { headers: pullScopeHeaders() }).catch(() => []),
+    );
+    const copies = (await Promise.all(batches)).flat();
+    const arrived = rows.map(async ({ id, attempt, columns }): Promise<[string, string | null][]> => {
+      const copy = copies.find((row) => idsEqual(String(row.id), id));
+      if (!copy || isDeletedRow(copy)) return [];
+      const record = await dropUnheldLookups(table, attempt.content ?? {}, { knownOnly: true });
+      const body = Object.entries(buildPushBody(attempt.change, record, 'POST'));
+      // This form has more empty values than were sent.
+      const sent = Object.fromEntries(body.filter(([column, value]) => value !== null || column in columns));
+      const isHeld = (await columnsNotHeld(table, sent, copy)).length === 0;
+      return isHeld ? [[id.toLowerCase(), assignedVersionOf(copy, null)]] : [];
+    });
+    return (await Promise.all(arrived)).flat();
   }
 
   private async sendThroughPlatform(rows: readonly DirectPushRow[], orgId: string): Promise<void> {
