@@ -1,9 +1,11 @@
 // What was collected in a session, summed up by target in one statement each. Data may stand in an observation with
 // components or in an observation alone.
 import { BEHAVIOR_FOM_COUNT_ID, DTT_NO_ID, DTT_YES_ID, OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
+import { IN_ID_LIST, idList } from '../../database/base/idList';
 import { databaseService } from '../../database/databaseService';
 import type { EntryKind } from '../../shared/measures/entries';
 import { MEASURES } from '../../shared/measures/MEASURES';
+import { roundToTwoDecimals } from '../../shared/targets/rates';
 import { sqlLowerIn } from '../../shared/text/sqlText';
 import { holdsValueSql, isActiveOrNewSql } from '../clinicalSql';
 import { notExcludedSql } from './exclusionStatus';
@@ -74,15 +76,26 @@ const ofRateEntriesSql = (ofPeriods: string, ofSession: string) =>
 const isAnalyzedSql = (withExcluded: boolean) =>
   withExcluded ? '1' : `${notExcludedSql('o')} AND ${isActiveOrNewSql('o')}`;
 
+interface TotalsOptions {
+  readonly withExcluded?: boolean;
+  /** All targets of the session unless given. */
+  readonly targetIds?: readonly string[];
+}
+
 const withoutCodeSql = (code: string | undefined) =>
   code ? "AND COALESCE(lower(o.msemr_code_id), '') <> ?" : '';
 const withoutCodeParams = (code: string | undefined) => (code ? [code.toLowerCase()] : []);
+
+/** The plus keeps to the session's observations: a target has those of years. */
+const ofTargetsSql = (ids: readonly string[] | undefined) =>
+  ids ? `AND +o.kvt_target_id ${IN_ID_LIST}` : '';
+const ofTargetsParams = (ids: readonly string[] | undefined) => (ids ? [idList(ids)] : []);
 
 /** By target. The code names observations to leave out. */
 export async function loadSessionObservationAggregates(
   sessionId: string,
   codeToLeaveOut?: string,
-  { withExcluded = false } = {},
+  { withExcluded = false, targetIds }: TotalsOptions = {},
 ): Promise<Map<string, ObservationAggregate>> {
   const rows = await databaseService.executeSql<ObservationAggregate & { targetId: string }>(
     `WITH valued AS (
@@ -99,7 +112,7 @@ export async function loadSessionObservationAggregates(
        FROM msemr_observation o
        WHERE o.kvt_encounterservice_id = ? AND o.kvt_target_id IS NOT NULL
          AND ${isAnalyzedSql(withExcluded)} ${withoutCodeSql(codeToLeaveOut)}
-         AND ${holdsValueSql('o')})
+         ${ofTargetsSql(targetIds)} AND ${holdsValueSql('o')})
      SELECT targetId, count(*) AS total,
        ${sum('num = 1 AND COALESCE(den, 1) = 1')} AS yes, ${sum('num = 0 AND COALESCE(den, 1) = 1')} AS no,
        ${sum('num', 'isTa')} AS taSumNum, ${sum('den', 'isTa')} AS taSumDen,
@@ -118,7 +131,7 @@ export async function loadSessionObservationAggregates(
        ${sum('quantity')} AS quantitySum, ${sum('whole')} AS integerSum,
        ${sum('1', 'quantity = 0 AND components = 0')} AS confirmedZeroCnt
      FROM valued GROUP BY targetId`,
-    [sessionId, ...withoutCodeParams(codeToLeaveOut)],
+    [sessionId, ...withoutCodeParams(codeToLeaveOut), ...ofTargetsParams(targetIds)],
   );
   return new Map(rows.map(({ targetId, ...aggregate }) => [targetId, aggregate]));
 }
@@ -127,12 +140,12 @@ export async function loadSessionObservationAggregates(
 export async function loadObservationComponentsAndZeroFlags(
   sessionId: string,
   codeToLeaveOut?: string,
-  { withExcluded = true } = {},
+  { withExcluded = true, targetIds }: TotalsOptions = {},
 ): Promise<Map<string, ComponentAggregate>> {
   const aggregates = new Map<string, ComponentAggregate>();
-  const params = [sessionId, ...withoutCodeParams(codeToLeaveOut)];
+  const params = [sessionId, ...withoutCodeParams(codeToLeaveOut), ...ofTargetsParams(targetIds)];
   const ofSession = `o.kvt_encounterservice_id = ? AND o.kvt_target_id IS NOT NULL ${withoutCodeSql(codeToLeaveOut)}
-    AND ${isAnalyzedSql(withExcluded)}`;
+    ${ofTargetsSql(targetIds)} AND ${isAnalyzedSql(withExcluded)}`;
   const isTrial = sqlLowerIn('c.msemr_obscomponentcode_id', [DTT_YES_ID, DTT_NO_ID]);
   const rows = await databaseService.executeSql<
     Omit<ComponentAggregate, 'shaped' | 'explicitZero'> & { targetId: string }
@@ -182,7 +195,11 @@ export function taTrialTotals(
   };
 }
 
-const NO_ENTRIES: ComponentAggregate = {
+/** Without entries the rate itself is all that is stored of observation periods. */
+export const summaryRate = ({ quantitySum, total }: ObservationAggregate): number =>
+  total > 0 ? roundToTwoDecimals(quantitySum / total) : 0;
+
+export const NO_ENTRIES: ComponentAggregate = {
   yes: 0,
   no: 0,
   total: 0,

@@ -1,8 +1,6 @@
 // What the entries of a target say, and the sums over them that several measures share.
-import { computeRate, type OptionalRatePeriod } from '../targets/rates';
+import { type OptionalRatePeriod, ratePerPeriod } from '../targets/rates';
 import { type AnyDurationType, averageDurationSeconds, isTotalDurationType } from '../time/durations';
-
-const MINUTE_MS = 60_000;
 
 /**
  * What one entry is: a trial, maybe at a prompt level; a trial that answers steps; an event; a timed episode; a period with
@@ -89,12 +87,17 @@ export function durationScore(entries: readonly EntryValues[], durationType: Any
 export function rateScore(entries: readonly EntryValues[], ratePeriod: OptionalRatePeriod): number | null {
   if (entries.length === 0) return null;
   const timed = entries.filter(hasPositiveDuration);
-  if (timed.length === 0) return 0;
-  // Only the mean is rounded: lists, which read it from the database, show the same.
-  const ratesPerMinute = timed.map(({ value = 0, durationMs = 0 }) => value / (durationMs / MINUTE_MS));
-  const sum = ratesPerMinute.reduce((total, rate) => total + rate, 0);
-  return computeRate(sum, timed.length, ratePeriod);
+  const perSecond = timed.map(({ value = 0, durationMs = 0 }) => value / (durationMs / 1_000));
+  return meanRate(
+    perSecond.reduce((sum, rate) => sum + rate, 0),
+    timed.length,
+    ratePeriod,
+  );
 }
+
+/** From the sum of the rates per second, so that only the mean is rounded. */
+export const meanRate = (perSecond: number, periods: number, ratePeriod: OptionalRatePeriod): number =>
+  ratePerPeriod(perSecond, periods, ratePeriod) ?? 0;
 
 export function isPositiveCount(value: number | null | undefined): boolean {
   return (value ?? 0) > 0;

@@ -247,19 +247,13 @@ export async function showStoredData(
   const target = findUnreadTarget(store, targetId);
   if (!sessionId || !target) return;
   try {
-    const { components, summary } = await againOnceReopened(getAccountKey(), () =>
+    const { components, summary, rowSummary } = await againOnceReopened(getAccountKey(), () =>
       readSettledData(isLoaded, () => loadRecordedTarget(sessionId, target)),
     );
     if (!isLoaded()) return;
-    setListRowSummary(store, targetId, summary);
+    setListRowSummary(store, targetId, rowSummary);
     const open = findOpenTarget(store, targetId);
-    if (!open) return;
-    const { hasObservations, confirmedZero, lastResponse } = summary;
-    const totals = confirmedZero ? summary : totalsFromComponents(open, components);
-    store.setState({
-      currentComponents: components,
-      currentTarget: { ...open, ...totals, hasObservations, confirmedZero, lastResponse },
-    });
+    if (open) store.setState({ currentComponents: components, currentTarget: { ...open, ...summary } });
   } catch (error) {
     const { formOfMeasureDetail } = target;
     log.note('score recompute skipped — observation read failed', error, { targetId, formOfMeasureDetail });

@@ -261,18 +261,22 @@ describe('the list of a session', () => {
     expect(await inHistory('mia-steps')).toEqual(['2/3 (67%)', '2/3 (67%)', '2/3 (67%)']);
   });
 
-  it('keeps the values of a paper sheet when targets are opened and the session is submitted', async () => {
-    const onPaper = ['mia-count', 'mia-trials', 'mia-total-duration', 'mia-rate', 'mia-chain'];
-    for (const name of onPaper) {
+  async function writeOnPaper(names: readonly string[], value: string) {
+    for (const name of names) {
       await insertPaperDataObservation({
         id: name,
         encounterAssignmentId: session.sessionId(),
         targetId: clinical.id(name),
         formOfMeasure: '',
-        value: '5',
+        value,
         observedDateIso: '2026-01-01T10:00:00Z',
       });
     }
+  }
+
+  it('keeps the values of a paper sheet when targets are opened and the session is submitted', async () => {
+    const onPaper = ['mia-count', 'mia-trials', 'mia-total-duration', 'mia-rate', 'mia-chain'];
+    await writeOnPaper(onPaper, '5');
     await store().loadTargetsForSession(session.sessionId());
     const shown = () =>
       onPaper.map((name) => [row(name).totalTrials, row(name).score, row(name).hasObservations]);
@@ -294,6 +298,29 @@ describe('the list of a session', () => {
     expect(noted).toEqual(['5', '', '5s', '5 Per Minute', '']);
     await store().loadTargetsForSession(session.sessionId(), 'submitted');
     expect(names()).toHaveLength(onPaper.length);
+  });
+
+  it('takes a "0" from a paper sheet for data without a score, also once its target was open', async () => {
+    const onPaper = ['mia-trials', 'mia-prompted', 'mia-total-duration'];
+    await writeOnPaper(onPaper, '0');
+    await clinical.put('msemr_observation', {
+      id: session.summaryId('mia-prompted'),
+      kvt_encounterservice_id: session.sessionId(),
+      kvt_target_id: clinical.id('mia-prompted'),
+      msemr_valuerationumeratorvalue: 2,
+      msemr_valueratiodenominatorvalue: 3,
+    });
+    await store().loadTargetsForSession(session.sessionId(), 'submitted');
+    const shown = () =>
+      onPaper.map((name) => [row(name).totalTrials, row(name).score, row(name).confirmedZero]);
+    const values = [
+      [0, null, true],
+      [3, 67, false],
+      [0, 0, true],
+    ];
+    expect(shown()).toEqual(values);
+    for (const name of onPaper) await open(name);
+    expect(shown()).toEqual(values);
   });
 
   it('holds only targets with data once the session is submitted', async () => {

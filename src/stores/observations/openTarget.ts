@@ -8,7 +8,6 @@ import type { ObservationComponent } from '../../services/observations/scores';
 import { loadRecordedTarget } from '../../services/observations/summaries/loadRecordedTarget';
 import { loadTargetObservationNote } from '../../services/observations/summaries/loadTargetObservationNote';
 import { loadTaskAnalysisTrials } from '../../services/observations/summaries/loadTaskAnalysisTrials';
-import { totalsFromComponents } from '../../services/observations/summaries/totalsFromComponents';
 import { totalsFromTrials } from '../../services/observations/summaries/totalsFromTrials';
 import {
   followedSettings,
@@ -162,10 +161,5 @@ async function readCollectedData(sessionId: string, target: TargetListItem): Pro
     const summary = trials.length > 0 ? totalsFromTrials(target, trials) : {};
     return { components: stepComponents, trials, summary, rowSummary: summary };
   }
-  const { components, summary: rowSummary } = await loadRecordedTarget(sessionId, target);
-  const { hasObservations, confirmedZero, lastResponse } = rowSummary;
-  const summary = confirmedZero
-    ? rowSummary
-    : { ...totalsFromComponents(target, components), hasObservations, confirmedZero, lastResponse };
-  return { components, trials: [], summary, rowSummary };
+  return { ...(await loadRecordedTarget(sessionId, target)), trials: [] };
 }

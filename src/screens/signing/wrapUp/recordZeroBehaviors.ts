@@ -72,8 +72,8 @@ export async function takeBackChanged(
     const recorded = Math.min(entriesOf(row), target.totalTrials);
     for (let entry = 0; entry < recorded; entry += 1) store.undoInlineObservation(row.id);
     await store.awaitPendingWrites();
-    const { summary } = await loadRecordedTarget(encounterServiceId, target);
-    if (summary.totalTrials > target.totalTrials - recorded) {
+    const { rowSummary } = await loadRecordedTarget(encounterServiceId, target);
+    if (rowSummary.totalTrials > target.totalTrials - recorded) {
       throw new Error('Not every behaviour could be taken back.');
     }
   }
@@ -114,7 +114,7 @@ async function countMissing(
   row: ZeroBehaviorRow,
   target: TargetListItem,
 ): Promise<number> {
-  const { components, summary } = await loadRecordedTarget(sessionId, target);
+  const { components, rowSummary } = await loadRecordedTarget(sessionId, target);
   const { value, ratePeriod } = row;
   switch (measureOf(row).entry) {
     case 'episode':
@@ -128,7 +128,7 @@ async function countMissing(
     case 'steps':
     case 'choices':
     case 'event':
-      return Math.max(0, value - summary.totalTrials);
+      return Math.max(0, value - rowSummary.totalTrials);
   }
 }
 

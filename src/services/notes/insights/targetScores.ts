@@ -3,6 +3,7 @@ import {
   type ComponentAggregate,
   hasTaskAnalysisTrials,
   type ObservationAggregate,
+  summaryRate,
   taTrialTotals,
 } from '../../../queries/observations/sessionObservationTotals';
 import {
@@ -14,7 +15,6 @@ import { percentScore } from '../../../shared/measures/entries';
 import { FORMS } from '../../../shared/measures/MEASURES';
 import { type OptionalRatePeriod, ratePerPeriod, rateUnitLabel } from '../../../shared/targets/rates';
 import { averageDurationSeconds, formatDuration, isTotalDurationType } from '../../../shared/time/durations';
-import { combineWithSummaryTotals, summaryRate } from '../../observations/summaries/combineWithSummaryTotals';
 import type { InsightTarget } from './InsightTarget';
 
 export interface CollectedTotals {
@@ -100,8 +100,8 @@ export const formatRateScore = (events: number, seconds: number, ratePeriod: Opt
 /** Prompting may have begun in the middle of the session: trials with and without prompts count together. */
 function trialScore({ aggregate, components }: CollectedTotals): TargetScore {
   if (components.total > 0) {
-    const recorded = { total: components.total, correct: components.yes + components.scoreCorrect };
-    const { total, correct } = combineWithSummaryTotals('trial', recorded, aggregate);
+    const total = components.total + aggregate.parentOnlyRatioDen;
+    const correct = components.yes + components.scoreCorrect + aggregate.parentOnlyRatioNum;
     return percentResult(percentScore(correct, total), total);
   }
   const trials = aggregate.ratioSumDen || aggregate.total;

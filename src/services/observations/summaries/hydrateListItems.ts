@@ -1,217 +1,155 @@
-// Fills the rows of a session's list with what was collected: by this device, by others, and in the forms in which data
-// were stored over the years.
+// What a session holds of its targets: recorded by this device, by others, and in the forms in which data were stored over
+// the years. The rows of its list are filled with it.
 import {
   type ComponentAggregate,
   hasTaskAnalysisTrials,
   loadObservationComponentsAndZeroFlags,
+  NO_ENTRIES,
+  summaryRate,
   taTrialTotals,
 } from '../../../queries/observations/sessionObservationTotals';
-import { EMPTY_TA_TOTALS, type TaTotals } from '../../../queries/observations/taskAnalysisTrials';
-import { isTrial, percentScore, type TrialTotals } from '../../../shared/measures/entries';
+import { EMPTY_TA_TOTALS } from '../../../queries/observations/taskAnalysisTrials';
+import { meanRate, percentScore } from '../../../shared/measures/entries';
 import { measureOf } from '../../../shared/measures/MEASURES';
-import { roundToTwoDecimals } from '../../../shared/targets/rates';
 import { averageDurationSeconds, formatDuration, isTotalDurationType } from '../../../shared/time/durations';
-import { isAbcObservationMeasure } from '../abcMeasureRules';
 import { isTarget, type SessionListItem, type SessionSummary, type TargetListItem } from '../TargetListItem';
 import { meetsMinimumTrials } from '../targetRules';
-import { combineWithSummaryTotals, summaryRate } from './combineWithSummaryTotals';
-import { loadLastEntriesByTarget, type TargetEntries } from './loadLastEntriesByTarget';
+import { loadLastEntriesByTarget, NO_SUMS, type TargetEntries } from './loadLastEntriesByTarget';
 
-type Summary = Pick<SessionSummary, 'totalTrials' | 'correctTrials' | 'score' | 'lastResponse'>;
+const NO_FIGURES = { totalTrials: 0, correctTrials: 0, score: null, lastResponse: undefined };
 
-/** Rejects when the session's data can't be read: a row must not seem to be without data. */
 export async function hydrateListItems(
   sessionId: string | null,
   items: readonly SessionListItem[],
 ): Promise<SessionListItem[]> {
   if (!sessionId) return [...items];
+  const collectedOf = await loadCollected(sessionId, items.filter(isTarget));
+  return items.map((item) => (isTarget(item) ? { ...item, ...collectedOf(item) } : item));
+}
+
+/** For each of the targets. Rejects when the data can't be read: a target must not seem to be without any. */
+export async function loadCollected(
+  sessionId: string,
+  targets: readonly TargetListItem[],
+): Promise<(target: TargetListItem) => SessionSummary> {
   const [components, entries] = await Promise.all([
-    loadObservationComponentsAndZeroFlags(sessionId),
-    loadLastEntriesByTarget(
-      sessionId,
-      new Set(items.filter(isTarget).map((target) => measureOf(target).entry)),
-    ),
+    loadObservationComponentsAndZeroFlags(sessionId, undefined, { targetIds: targets.map(({ id }) => id) }),
+    loadLastEntriesByTarget(sessionId, targets),
   ]);
-  return items.map((item) => {
-    if (!isTarget(item)) return item;
-    const aggregate = components.get(item.id);
-    const row = { ...item, ...summaryOf(item, aggregate, entries.get(item.id)) };
-    if (item.type !== 'skill') return row;
-    return {
-      ...row,
-      hasComponentData: aggregate?.shaped ?? false,
-      hasExplicitZero: aggregate?.explicitZero ?? false,
-    };
-  });
+  return (target) =>
+    summaryOf(target, components.get(target.id) ?? NO_ENTRIES, entries.get(target.id) ?? NO_SUMS);
 }
 
 function summaryOf(
   target: TargetListItem,
-  components: ComponentAggregate | undefined,
-  entries: TargetEntries | undefined,
-): Partial<SessionSummary> {
-  const hasObservations = (entries?.total ?? 0) > 0;
-  if (isAbcObservationMeasure(target.formOfMeasureDetail)) {
-    if (!components && !hasObservations) return {};
-    return { totalTrials: 0, correctTrials: 0, score: null, hasObservations: true };
-  }
-  let summary: Summary | null = null;
-  if (components && components.total > 0) {
-    summary = taskAnalysisSummary(target, entries) ?? componentSummary(target, components, entries);
-  } else if (entries && hasObservations) {
-    summary = observationSummary(target, entries);
-  }
-  if (!summary) return {};
-  const isConfirmedZero = !components?.total && (entries?.confirmedZeroCnt ?? 0) > 0;
+  components: ComponentAggregate,
+  entries: TargetEntries,
+): SessionSummary {
+  const hasObservations = components.total + entries.total > 0;
+  const figures = {
+    ...NO_FIGURES,
+    hasObservations,
+    ...(hasObservations && figuresOf(target, components, entries)),
+  };
   return {
-    ...summary,
-    hasObservations: true,
-    isMinimumTrialsMet: meetsMinimumTrials(target.minTrials, summary.totalTrials),
-    ...(isConfirmedZero && { confirmedZero: true }),
+    ...figures,
+    isMinimumTrialsMet: meetsMinimumTrials(target.minTrials, figures.totalTrials),
+    // What was stated counts only as long as nothing else was collected.
+    confirmedZero: hasObservations && components.total + entries.total === entries.confirmedZeroCnt,
+    ...(target.type === 'skill' && {
+      hasComponentData: components.shaped,
+      hasExplicitZero: components.explicitZero,
+    }),
   };
 }
 
-/** Null when no trial of a task analysis is stored as one. */
-function taskAnalysisSummary(target: TargetListItem, entries: TargetEntries | undefined): Summary | null {
-  if (measureOf(target).entry !== 'steps' || !entries) return null;
-  const completed = entries.taV2Completed ?? EMPTY_TA_TOTALS;
-  if (hasTaskAnalysisTrials(entries)) {
-    const totals = taTrialTotals(entries, target.taskAnalysisSteps?.length ?? 0, completed);
-    return { ...scoreTrials(totals), lastResponse: lastStepResponse(entries) };
-  }
-  if (!entries.lastTaAnswer && !entries.taV2Completed) return null;
-  return { ...scoreTrials(completed), lastResponse: entries.lastTaAnswer ?? undefined };
-}
-
-const scoreTrials = ({ trials, correct, scored }: TaTotals) => ({
-  totalTrials: trials,
-  correctTrials: correct,
-  score: percentScore(correct, scored),
-});
-
-function componentSummary(
+/** What its entries tell, and what stands in observations without any. */
+function figuresOf(
   target: TargetListItem,
   components: ComponentAggregate,
-  entries: TargetEntries | undefined,
-): Summary {
-  const { entry } = measureOf(target);
-  // Prompting may have begun or ended since some of the trials were recorded.
-  const correct = components.yes + (isTrial(entry) ? components.scoreCorrect : 0);
-  const totals = combineWithSummaryTotals(entry, { total: components.total, correct }, entries);
-  return {
-    totalTrials: totals.total,
-    correctTrials: totals.correct,
-    score: componentScore(target, components, entries, totals),
-    lastResponse: lastResponseOf(target, components, entries),
-  };
-}
-
-function componentScore(
-  target: TargetListItem,
-  components: ComponentAggregate,
-  entries: TargetEntries | undefined,
-  { total, correct }: TrialTotals,
-): number | null {
+  entries: TargetEntries,
+): Partial<SessionSummary> & Pick<SessionSummary, 'totalTrials'> {
   switch (measureOf(target).entry) {
-    case 'event':
-    case 'choices':
-      return null;
-    case 'period':
-      return entries ? averageRate(target, entries) : null;
-    case 'episode': {
-      const seconds = components.quantitySum + (entries?.parentOnlyDurationSum ?? 0);
-      return averageDurationSeconds(seconds, total, isTotalDurationType(target.formOfMeasureDetail)) * 1_000;
-    }
-    case 'steps':
-      return percentScore(components.scoreCorrect, total);
     case 'trial':
+      return { ...trialFigures(components, entries), lastResponse: lastTrialResponse(components, entries) };
     case 'promptedTrial':
-      return percentScore(correct, total);
-  }
-}
-
-/** For data that stand in observations without entries. Null when they say nothing about the target. */
-function observationSummary(target: TargetListItem, entries: TargetEntries): Summary | null {
-  const lastResponse = lastResponseOf(target, undefined, entries);
-  const summary = { totalTrials: entries.total, correctTrials: 0, score: null, lastResponse };
-  switch (measureOf(target).entry) {
-    case 'trial':
-    case 'promptedTrial': {
-      const { ratioSumNum: correct, ratioSumDen: total, quantitySum } = entries;
-      // A paper sheet doesn't tell the trials, only that there were some.
-      if (total === 0 && quantitySum === 0) return null;
+      return { ...trialFigures(components, entries), lastResponse: entries.lastPromptResponse ?? undefined };
+    case 'steps':
+      return taskAnalysisFigures(target, components, entries);
+    case 'event':
+      return { totalTrials: components.total + entries.countSum };
+    case 'episode': {
+      const totalTrials = components.total + entries.parentOnlyDurations;
+      const seconds = components.quantitySum + entries.parentOnlyDurationSum;
+      const isTotal = isTotalDurationType(target.formOfMeasureDetail);
+      const { lastDurationSecs } = entries;
       return {
-        totalTrials: total,
-        correctTrials: correct,
-        score: percentScore(correct, total),
-        lastResponse,
+        totalTrials,
+        score: averageDurationSeconds(seconds, totalTrials, isTotal) * 1_000,
+        lastResponse: lastDurationSecs === null ? undefined : formatDuration(lastDurationSecs),
       };
     }
-    case 'steps':
-      return taskAnalysisSummary(target, entries) ?? summary;
-    case 'event':
-      return { ...summary, totalTrials: entries.countSum };
     case 'period': {
+      if (components.total > 0) {
+        const score = meanRate(entries.rateOpSumPerSec, entries.rateOpRealPeriods, target.ratePeriod);
+        return { totalTrials: Math.max(components.total, entries.total), score };
+      }
       const score = summaryRate(entries);
-      return { ...summary, totalTrials: score > 0 ? entries.total : 0, score };
-    }
-    case 'episode': {
-      const totalTrials = Math.max(0, entries.total - entries.confirmedZeroCnt);
-      const score =
-        averageDurationSeconds(
-          entries.durationSum,
-          totalTrials,
-          isTotalDurationType(target.formOfMeasureDetail),
-        ) * 1_000;
-      return { ...summary, totalTrials, score };
+      return { totalTrials: score > 0 ? entries.total : 0, score };
     }
     case 'choices':
-      return summary;
+      return { totalTrials: 0 };
   }
 }
 
-function averageRate({ ratePeriod }: TargetListItem, entries: TargetEntries): number {
-  if (entries.rateOpRealPeriods === 0) return 0;
-  const perSecond = entries.rateOpSumPerSec / entries.rateOpRealPeriods;
-  return roundToTwoDecimals(perSecond * (ratePeriod === 'perHour' ? 3_600 : 60));
+/** Prompting may have begun or ended since some of the trials were recorded. */
+function trialFigures(components: ComponentAggregate, entries: TargetEntries) {
+  const totalTrials = components.total + entries.parentOnlyRatioDen;
+  const correctTrials = components.yes + components.scoreCorrect + entries.parentOnlyRatioNum;
+  return {
+    totalTrials,
+    correctTrials,
+    score: percentScore(correctTrials, totalTrials),
+    // A paper sheet doesn't tell the trials, only that there were some.
+    hasObservations: totalTrials + entries.quantitySum + entries.confirmedZeroCnt > 0,
+  };
+}
+
+function taskAnalysisFigures(
+  { taskAnalysisSteps: steps = [] }: TargetListItem,
+  components: ComponentAggregate,
+  entries: TargetEntries,
+) {
+  const { taV2Completed, lastTaAnswer } = entries;
+  const hasTrials = hasTaskAnalysisTrials(entries);
+  if (!hasTrials && !lastTaAnswer && !taV2Completed) {
+    return {
+      totalTrials: Math.max(components.total, entries.total),
+      score: percentScore(components.scoreCorrect, components.total),
+      lastResponse: lastStepResponse(entries),
+    };
+  }
+  const { trials, correct, scored } = taTrialTotals(entries, steps.length, taV2Completed ?? EMPTY_TA_TOTALS);
+  return {
+    totalTrials: trials,
+    correctTrials: correct,
+    score: percentScore(correct, scored),
+    lastResponse: hasTrials ? lastStepResponse(entries) : (lastTaAnswer ?? undefined),
+  };
 }
 
 // --- The last response ----------------------------------------------------------------------------
 
 const yesOrNo = (isYes: boolean): string => (isYes ? 'Yes' : 'No');
 
-function lastResponseOf(
-  target: TargetListItem,
-  components: ComponentAggregate | undefined,
-  entries: TargetEntries | undefined,
-): string | undefined {
-  switch (measureOf(target).entry) {
-    case 'trial':
-      return lastTrialResponse(components, entries) ?? target.lastResponse;
-    case 'promptedTrial':
-      return entries?.lastPromptResponse ?? target.lastResponse;
-    case 'steps':
-      return (entries && lastStepResponse(entries)) ?? target.lastResponse;
-    case 'episode': {
-      const seconds = entries?.lastDurationSecs ?? null;
-      return seconds === null ? target.lastResponse : formatDuration(seconds, 'seconds');
-    }
-    case 'event':
-    case 'period':
-    case 'choices':
-      return target.lastResponse;
-  }
-}
-
 function lastTrialResponse(
-  components: ComponentAggregate | undefined,
-  entries: TargetEntries | undefined,
+  { yes, no }: ComponentAggregate,
+  { lastDttIsCorrect, lastNumerator, lastTaNum, lastTaDen }: TargetEntries,
 ): string | undefined {
-  if (entries && entries.lastDttIsCorrect !== null) return yesOrNo(entries.lastDttIsCorrect);
-  if (entries && entries.lastNumerator !== null) return yesOrNo(entries.lastNumerator === 1);
-  if (entries?.lastTaDen) return yesOrNo(entries.lastTaNum === entries.lastTaDen);
-  if (!components || components.yes + components.no === 0) return undefined;
-  return yesOrNo(components.yes >= components.no);
+  if (lastDttIsCorrect !== null) return yesOrNo(lastDttIsCorrect);
+  if (lastNumerator !== null) return yesOrNo(lastNumerator === 1);
+  if (lastTaDen) return yesOrNo(lastTaNum === lastTaDen);
+  return yes + no > 0 ? yesOrNo(yes >= no) : undefined;
 }
 
 function lastStepResponse(entries: TargetEntries): string | undefined {
