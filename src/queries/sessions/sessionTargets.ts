@@ -19,6 +19,7 @@ import type { RatePeriod } from '../../shared/targets/rates';
 import { isTrueLike } from '../../shared/text/lenientBoolean';
 import { sqlCaseMap, sqlLowerIn, withOptionSetCodes } from '../../shared/text/sqlText';
 import { sqlNormalizedDateTimeExpr, sqlUtcDateTimeExpr } from '../../shared/time/dates';
+import { type DurationType, durationTypeOf } from '../../shared/time/durations';
 import {
   BEHAVIOR_FOM_CODE_SQL,
   behaviorCodeSystemSql,
@@ -34,8 +35,6 @@ import {
   targetDetailSql,
 } from '../clinicalSql';
 import { resolveSubDomainUrl } from '../learners/authorizations';
-
-export type DurationType = 'TotalDuration' | 'AverageDuration';
 
 interface SessionTarget {
   goalId: string;
@@ -213,11 +212,6 @@ function readCodes(row: Stored<SessionTarget>) {
     isRateSessionDuration: isTrueLike(row.isRateSessionDuration),
     createdAfterSession: row.createdAfterSession === 1,
   };
-}
-
-function durationTypeOf(code: number | null): DurationType | null {
-  if (code === 1) return 'TotalDuration';
-  return code === 0 ? 'AverageDuration' : null;
 }
 
 /** Some devices have stored the period's length in seconds. */

@@ -1,9 +1,9 @@
 // One row of a session's list of targets: a skill target or a behaviour objective with everything that data entry asks
 // about it and the totals of what was collected in the session, or the header above a group of them.
-import type { DurationType } from '../../queries/sessions/sessionTargets';
 import type { MeasureForm, MeasureKind } from '../../shared/measures/Measure';
 import type { OrderedPromptLevel } from '../../shared/targets/promptLevels';
 import type { RatePeriod } from '../../shared/targets/rates';
+import type { DurationType } from '../../shared/time/durations';
 
 export interface CollectionPromptLevel extends OrderedPromptLevel {
   abbreviation: string;

@@ -3,7 +3,7 @@
 
 import type { ObservationCodeId } from '../../config/clinicalIds';
 import type { OptionalRatePeriod } from '../targets/rates';
-import type { AnyDurationType } from '../time/durations';
+import type { DurationType } from '../time/durations';
 import type { EntryKind, EntryValues, StoredSum, StoredValues, TrialTotals } from './entries';
 import type { MeasureFieldVisibility, NeededField } from './targetFields';
 
@@ -32,7 +32,7 @@ export type MeasureUnit = 'percent' | 'count' | 'duration' | 'rate';
 export interface MeasureSettings {
   /** Prompt fading is configured. */
   readonly isPrompting?: boolean;
-  readonly durationType?: AnyDurationType;
+  readonly durationType?: DurationType | null;
   /** A rate over the whole session, not over periods of observation. */
   readonly isRateSessionDuration?: boolean;
   readonly ratePeriod?: OptionalRatePeriod;

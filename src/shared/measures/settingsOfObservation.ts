@@ -1,9 +1,10 @@
 import { OBSERVATION_CODE_IDS, type ObservationCodeId } from '../../config/clinicalIds';
+import type { DurationType } from '../time/durations';
 
 const CODES = OBSERVATION_CODE_IDS;
 
 interface SettingsOfObservation {
-  readonly durationType?: 'TotalDuration' | 'AverageDuration';
+  readonly durationType?: DurationType;
   readonly ratePeriod?: 'perHour' | 'perMinute';
 }
 

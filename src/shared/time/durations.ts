@@ -16,6 +16,9 @@ const TOTAL_DURATION_TYPES: readonly unknown[] = [
 
 const ZERO_TEXTS = { seconds: '0s', minutes: '0m', hours: '0h' } as const;
 
+/** Whether the timings of a session are added up or averaged. */
+export type DurationType = 'TotalDuration' | 'AverageDuration';
+
 /** The option code of a duration type, its name, or the measure detail that it leads to. */
 export type AnyDurationType = string | number | null | undefined;
 
@@ -90,8 +93,16 @@ export function isTotalDurationType(type: AnyDurationType): boolean {
   return TOTAL_DURATION_TYPES.includes(type);
 }
 
+/** Of the stored code. */
+export function durationTypeOf(code: number | null): DurationType | null {
+  if (code === DURATION_TYPE_TOTAL) return 'TotalDuration';
+  return code === DURATION_TYPE_AVERAGE ? 'AverageDuration' : null;
+}
+
 /** Null for a duration target that has no duration type yet: nothing can be recorded on it. */
-export function toDurationMeasureDetail(type: AnyDurationType): 'duration_total' | 'duration_average' | null {
+export function toDurationMeasureDetail(
+  type: DurationType | null | undefined,
+): 'duration_total' | 'duration_average' | null {
   if (type === 'TotalDuration') return 'duration_total';
   return type === 'AverageDuration' ? 'duration_average' : null;
 }

@@ -3,13 +3,13 @@
 import { BASELINE_DTT_OBSERVATION_CATEGORY_ID } from '../../../config/clinicalIds';
 import { TA_BASELINE_PROBE_STOP_AT_FIRST_INCORRECT, taTaughtSteps } from '../../../config/taskAnalysis';
 import { isTaPromptingStepRulesEnabled } from '../../../ground/flags/combinedFlags';
-import type { DurationType } from '../../../queries/sessions/sessionTargets';
 import {
   loadTargetConfigurationForm,
   type TargetConfigurationForm,
 } from '../../../queries/targets/targetConfigurationForm';
 import { measureKindOfForm } from '../../../shared/measures/MEASURES';
 import type { RecordedForm } from '../../../shared/measures/Measure';
+import { durationTypeOf } from '../../../shared/time/durations';
 import { addPromptWorkflow } from '../loading/addPromptWorkflow';
 import type { TargetListItem } from '../TargetListItem';
 import { numberedSteps } from '../taskAnalysisSteps';
@@ -62,9 +62,4 @@ export async function loadRecordableTarget(
   };
   await addPromptWorkflow([target]);
   return { target, form };
-}
-
-function durationTypeOf(code: number | null): DurationType | null {
-  if (code === 1) return 'TotalDuration';
-  return code === 0 ? 'AverageDuration' : null;
 }
