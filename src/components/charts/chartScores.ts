@@ -1,6 +1,7 @@
 // Which entries of a history are plotted, and the value that each has. Scores are read back from the text that the history
 // shows, so that a chart never tells another number than the list beside it.
 import { type HistoryItem, isDataPointType } from '../../queries/targets/historyItem';
+import { percentScore } from '../../shared/measures/entries';
 import { FORMS, unitOfCode } from '../../shared/measures/MEASURES';
 import type { MeasureUnit } from '../../shared/measures/Measure';
 import { localDayStartMs } from '../../shared/time/dates';
@@ -101,6 +102,6 @@ function parsePercent(text: string): number | null {
   const [, percent] = /^(\d+(?:\.\d+)?)\s*%/.exec(text) ?? [];
   if (percent !== undefined) return Math.min(Number(percent), 100);
   const [, correct, trials] = /^(\d+)\s*\/\s*(\d+)/.exec(text) ?? [];
-  if (!Number(trials)) return null;
-  return Math.min(Math.round((Number(correct) / Number(trials)) * 100), 100);
+  const score = percentScore(Number(correct), Number(trials));
+  return score && Math.min(score, 100);
 }

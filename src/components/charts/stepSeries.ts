@@ -1,6 +1,7 @@
 // The lines that a task analysis chart draws beside the overall one: a line for each step, or for the newest step taught.
 import { isTaChained, TA_CHAINING_BACKWARD } from '../../config/taskAnalysis';
 import type { ThemeColorKey, ThemePalette } from '../../ground/theme/themeTokens';
+import { percentScore } from '../../shared/measures/entries';
 import { parseDateMs } from '../../shared/time/dates';
 
 /** How a step was answered in one session; answers that don't apply are not scored. */
@@ -49,7 +50,7 @@ const STEP_COLORS = 10;
 
 /** Null for a step that was never scored, which is a gap and not a zero. */
 export function stepScorePercent(tally: StepTally | null | undefined): number | null {
-  return tally && tally.scored > 0 ? Math.round((tally.correct / tally.scored) * 100) : null;
+  return tally ? percentScore(tally.correct, tally.scored) : null;
 }
 
 /** None for a chained task: its steps come and go. */

@@ -1,8 +1,10 @@
 // One entry in the history of a target, and how its score reads. Charts read the score text back, so its forms are fixed.
+import { percentScore } from '../../shared/measures/entries';
 import { FORMS, measureFormOfObservation } from '../../shared/measures/MEASURES';
 import type { RecordedForm } from '../../shared/measures/Measure';
 import { settingsOfObservation } from '../../shared/measures/settingsOfObservation';
 import { roundToTwoDecimals } from '../../shared/targets/rates';
+import { formatClock } from '../../shared/time/durations';
 
 export type HistoryChangeType = 'phaseChange' | 'conditionChange' | 'promptChange' | 'stepChange';
 export type HistoryItemType = RecordedForm | 'note' | HistoryChangeType;
@@ -116,7 +118,7 @@ export function scoreDisplayOf(codeId: string, score: StoredScore): string | nul
       // Entered by hand, the percentage of trials may be all that is known.
       return type === 'dtt' && quantity !== null ? `${quantity}%` : NO_SCORE;
     case 'duration':
-      return quantity === null ? NO_SCORE : clockText(Math.floor(quantity));
+      return quantity === null ? NO_SCORE : formatClock(Math.floor(quantity));
     case 'rate':
       if (quantity === null) return NO_SCORE;
       return `${rateNumber(quantity)}/${settingsOfObservation(codeId).ratePeriod === 'perHour' ? 'hr' : 'min'}`;
@@ -132,11 +134,4 @@ const rateNumber = (rate: number): number =>
   rate < 1 ? roundToTwoDecimals(rate) : Math.round(rate * 10) / 10;
 
 const ratioText = (correct: number, trials: number) =>
-  `${correct}/${trials} (${Math.round((correct / trials) * 100)}%)`;
-
-function clockText(seconds: number): string {
-  const twoDigits = (value: number) => String(value).padStart(2, '0');
-  const [hours, minutes] = [Math.floor(seconds / 3600), Math.floor(seconds / 60) % 60];
-  const rest = twoDigits(seconds % 60);
-  return hours > 0 ? `${hours}:${twoDigits(minutes)}:${rest}` : `${minutes}:${rest}`;
-}
+  `${correct}/${trials} (${percentScore(correct, trials)}%)`;

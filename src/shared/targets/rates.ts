@@ -22,6 +22,10 @@ export function ratePerPeriod(count: number, seconds: number, ratePeriod: Option
   return seconds > 0 ? computeRate(count, seconds / SECONDS_PER_MINUTE, ratePeriod) : null;
 }
 
+/** "2 Per Minute" */
+export const formatRate = (rate: number, ratePeriod: OptionalRatePeriod, style?: 'title' | 'lower'): string =>
+  `${rate} ${rateUnitLabel(ratePeriod, style)}`;
+
 export function rateUnitLabel(ratePeriod: OptionalRatePeriod, style: 'title' | 'lower' = 'title'): string {
   const label = ratePeriod === 'perHour' ? 'Per Hour' : 'Per Minute';
   return style === 'lower' ? label.toLowerCase() : label;
