@@ -5,7 +5,7 @@ import type { EarlierObservation } from './earlierObservations';
 import { percentHalfEven, roundHalfEven } from './halfEvenRounding';
 import type { InsightTarget } from './InsightTarget';
 import { previousObservationValue } from './previousObservationValue';
-import { formatRateScore, skillTargetScore } from './targetScores';
+import { behaviorScore, skillTargetScore } from './targetScores';
 
 const { AverageDuration, Count, DTTGoal, Prompt, RatePerHour, RatePerMinute, TaskAnalysis, TotalDuration } =
   OBSERVATION_CODE_IDS;
@@ -90,8 +90,8 @@ test('scores a target by its form of measure', () => {
     ),
     score({ formOfMeasure: 'rate' }, { denominatorSum: 3 }),
     score({ formOfMeasure: 'rate' }, { denominatorSum: 3, numeratorSum: 90 }),
-  ]).toEqual(['80%', '4', '6', '30s', '1m 1s', '40s', '3', '2 Per Minute']);
-  expect(formatRateScore(1, 7, 'perHour')).toBe('514.29 Per Hour');
+    score({ formOfMeasure: 'rate', ratePeriod: 'perHour' }, { denominatorSum: 1, numeratorSum: 7 }),
+  ]).toEqual(['80%', '4', '6', '30s', '1m 1s', '40s', '3', '2 Per Minute', '514.29 Per Hour']);
 });
 
 test('counts trials that an older device stored without entries beside those with entries, as the list does', () => {
@@ -110,6 +110,20 @@ test('counts trials that an older device stored without entries beside those wit
     text: '50%',
     trialCount: 6,
   });
+});
+
+test.each([
+  ['count', 'count', { countSum: 2.5 }, '3'],
+  ['rate', 'rate_session_duration', { denominatorSum: 2.5 }, '3'],
+  ['rate', 'rate_session_duration', { denominatorSum: 5, numeratorSum: 120 }, '2.5 Per Minute'],
+] as const)('tells events of a behaviour in whole numbers: %s', (formOfMeasure, kind, sums, text) => {
+  const target: InsightTarget = {
+    ...{ id: 'target', name: 'Throwing things', type: 'behavior', status: 'Active' },
+    ...{ formOfMeasure, formOfMeasureDetail: kind },
+  };
+  const aggregate = { ...EMPTY_OBSERVATION_AGGREGATE, ...sums, total: 1 };
+  const components = { yes: 0, scoreCorrect: 0, total: 0, quantitySum: 0 };
+  expect(behaviorScore(target, { aggregate, components, stepCount: 0 })).toBe(text);
 });
 
 test('rounds halves to the even neighbour', () => {

@@ -13,7 +13,7 @@ import {
 } from '../../../queries/observations/taskAnalysisTrials';
 import { percentScore } from '../../../shared/measures/entries';
 import { FORMS } from '../../../shared/measures/MEASURES';
-import { type OptionalRatePeriod, ratePerPeriod, rateUnitLabel } from '../../../shared/targets/rates';
+import { formatRate, ratePerPeriod } from '../../../shared/targets/rates';
 import { averageDurationSeconds, formatDuration, isTotalDurationType } from '../../../shared/time/durations';
 import type { InsightTarget } from './InsightTarget';
 
@@ -58,7 +58,12 @@ export function skillTargetScore(target: InsightTarget, totals: CollectedTotals)
     case 'count':
       return plainResult(components.total + aggregate.countSum, aggregate.total);
     case 'duration': {
-      const seconds = recordedSeconds(target, totals);
+      // Of all timings, also those that are observations of their own: as the list tells it.
+      const seconds = averageDurationSeconds(
+        components.quantitySum + aggregate.parentOnlyDurationSum,
+        components.total + aggregate.parentOnlyDurations,
+        isTotalDurationType(target.formOfMeasureDetail),
+      );
       return {
         score: seconds,
         text: formatDuration(seconds),
@@ -72,30 +77,11 @@ export function skillTargetScore(target: InsightTarget, totals: CollectedTotals)
   }
 }
 
-/** As shown. */
-export function behaviorScore(
-  { formOfMeasure, formOfMeasureDetail, ratePeriod }: InsightTarget,
-  { aggregate, components }: Pick<CollectedTotals, 'aggregate' | 'components'>,
-): string {
-  const { numeratorSum, denominatorSum, total } = aggregate;
-  switch (FORMS[formOfMeasure].unit) {
-    case 'percent':
-      return `${percentScore(numeratorSum, denominatorSum) ?? 0}%`;
-    case 'duration':
-      return formatDuration(recordedSeconds({ formOfMeasureDetail }, { aggregate, components }));
-    case 'rate':
-      if (numeratorSum > 0) return formatRateScore(denominatorSum, numeratorSum, ratePeriod);
-      return String(denominatorSum > 0 ? Math.round(denominatorSum) : total);
-    case 'count':
-      return String(components.total + Math.round(aggregate.countSum));
-    case null:
-      return String(total);
-  }
+/** As shown: events in whole numbers. */
+export function behaviorScore(target: InsightTarget, totals: CollectedTotals): string {
+  const { score, text } = skillTargetScore(target, totals);
+  return text === String(score) ? String(Math.round(Number(score))) : text;
 }
-
-/** "2 Per Minute" */
-export const formatRateScore = (events: number, seconds: number, ratePeriod: OptionalRatePeriod): string =>
-  `${ratePerPeriod(events, seconds, ratePeriod) ?? events} ${rateUnitLabel(ratePeriod)}`;
 
 /** Prompting may have begun in the middle of the session: trials with and without prompts count together. */
 function trialScore({ aggregate, components }: CollectedTotals): TargetScore {
@@ -121,17 +107,6 @@ function taskAnalysisScore(totals: CollectedTotals): TargetScore {
   return percentResult(percentScore(correct, total), v2 ? trialCount : olderTrials);
 }
 
-/** Of all timings, also those that are observations of their own: as the list tells it. */
-const recordedSeconds = (
-  { formOfMeasureDetail }: Pick<InsightTarget, 'formOfMeasureDetail'>,
-  { aggregate, components }: Pick<CollectedTotals, 'aggregate' | 'components'>,
-): number =>
-  averageDurationSeconds(
-    components.quantitySum + aggregate.parentOnlyDurationSum,
-    components.total + aggregate.parentOnlyDurations,
-    isTotalDurationType(formOfMeasureDetail),
-  );
-
 function rateResult(
   { ratePeriod, formOfMeasureDetail }: InsightTarget,
   aggregate: ObservationAggregate,
@@ -140,9 +115,9 @@ function rateResult(
   // Of periods on a paper sheet only the rate is stored.
   if (formOfMeasureDetail === 'rate_observation_period' && !seconds && !events && quantitySum > 0) {
     const rate = summaryRate(aggregate);
-    return { score: rate, text: `${rate} ${rateUnitLabel(ratePeriod)}`, trialCount: total };
+    return { score: rate, text: formatRate(rate, ratePeriod), trialCount: total };
   }
   const score = ratePerPeriod(events, seconds, ratePeriod);
   if (score === null) return plainResult(events, total);
-  return { score, text: formatRateScore(events, seconds, ratePeriod), trialCount: total };
+  return { score, text: formatRate(score, ratePeriod), trialCount: total };
 }
