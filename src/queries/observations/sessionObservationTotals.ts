@@ -3,7 +3,7 @@
 import { BEHAVIOR_FOM_COUNT_ID, DTT_NO_ID, DTT_YES_ID, OBSERVATION_CODE_IDS } from '../../config/clinicalIds';
 import { IN_ID_LIST, idList } from '../../database/base/idList';
 import { databaseService } from '../../database/databaseService';
-import type { EntryKind } from '../../shared/measures/entries';
+import type { EntryKind, TrialTotals } from '../../shared/measures/entries';
 import { MEASURES } from '../../shared/measures/MEASURES';
 import { roundToTwoDecimals } from '../../shared/targets/rates';
 import { sqlLowerIn } from '../../shared/text/sqlText';
@@ -194,6 +194,15 @@ export function taTrialTotals(
     scored: scored + completed.scored,
   };
 }
+
+/** Some trials stand only in summaries without entries: those of older devices and of other programs. */
+export const combineWithSummaryTotals = (
+  { total, yes, scoreCorrect }: Pick<ComponentAggregate, 'total' | 'yes' | 'scoreCorrect'>,
+  { parentOnlyRatioDen, parentOnlyRatioNum }: ObservationAggregate,
+): TrialTotals => ({
+  total: total + parentOnlyRatioDen,
+  correct: yes + scoreCorrect + parentOnlyRatioNum,
+});
 
 /** Without entries the rate itself is all that is stored of observation periods. */
 export const summaryRate = ({ quantitySum, total }: ObservationAggregate): number =>

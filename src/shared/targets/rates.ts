@@ -23,8 +23,11 @@ export function ratePerPeriod(count: number, seconds: number, ratePeriod: Option
 }
 
 /** "2 Per Minute" */
-export const formatRate = (rate: number, ratePeriod: OptionalRatePeriod, style?: 'title' | 'lower'): string =>
-  `${rate} ${rateUnitLabel(ratePeriod, style)}`;
+export const formatRateScore = (
+  rate: number,
+  ratePeriod: OptionalRatePeriod,
+  style?: 'title' | 'lower',
+): string => `${rate} ${rateUnitLabel(ratePeriod, style)}`;
 
 export function rateUnitLabel(ratePeriod: OptionalRatePeriod, style: 'title' | 'lower' = 'title'): string {
   const label = ratePeriod === 'perHour' ? 'Per Hour' : 'Per Minute';

@@ -4,7 +4,7 @@ import { formatTime } from '../../../ground/dates/formatDates';
 import type { ObservationComponent } from '../../../services/observations/scores';
 import type { TargetListItem } from '../../../services/observations/TargetListItem';
 import { measureOf } from '../../../shared/measures/MEASURES';
-import { formatRate, ratePerPeriod } from '../../../shared/targets/rates';
+import { formatRateScore, ratePerPeriod } from '../../../shared/targets/rates';
 import { formatDurationMs } from '../../../shared/time/durations';
 
 export function recordedValue(target: TargetListItem, item: ObservationComponent): string {
@@ -28,7 +28,7 @@ function rateText(
   { ratePeriod }: TargetListItem,
   { value = 0, durationMs = 0 }: ObservationComponent,
 ): string {
-  return formatRate(ratePerPeriod(value, durationMs / 1000, ratePeriod) ?? value, ratePeriod, 'lower');
+  return formatRateScore(ratePerPeriod(value, durationMs / 1000, ratePeriod) ?? value, ratePeriod, 'lower');
 }
 
 export function recordedTime({ addedAfterSession, timestamp }: ObservationComponent): string {

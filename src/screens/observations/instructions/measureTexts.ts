@@ -1,7 +1,7 @@
 // How the instructions word rates and what is missing.
-import { formatRate, type OptionalRatePeriod } from '../../../shared/targets/rates';
+import { formatRateScore, type OptionalRatePeriod } from '../../../shared/targets/rates';
 
 export const MISSING = '—';
 
 export const rateWithUnit = (value: number, ratePeriod: OptionalRatePeriod): string =>
-  ratePeriod ? formatRate(value, ratePeriod, 'lower') : MISSING;
+  ratePeriod ? formatRateScore(value, ratePeriod, 'lower') : MISSING;

@@ -3,7 +3,7 @@
 import type { TargetListItem } from '../../../services/observations/TargetListItem';
 import { isUnconfirmedZeroBehavior } from '../../../services/observations/targetRules';
 import { measureOf } from '../../../shared/measures/MEASURES';
-import { formatRate, type RatePeriod } from '../../../shared/targets/rates';
+import { formatRateScore, type RatePeriod } from '../../../shared/targets/rates';
 import { formatDuration, isTotalDurationType } from '../../../shared/time/durations';
 
 export interface ZeroBehaviorRow
@@ -33,7 +33,7 @@ export function measureLabel(behavior: MeasuredBehavior): string {
 export function behaviorValueLabel(row: ZeroBehaviorRow): string {
   const { entry } = measureOf(row);
   if (entry === 'episode') return formatDuration(row.value);
-  return entry === 'period' ? formatRate(row.value, row.ratePeriod, 'lower') : String(row.value);
+  return entry === 'period' ? formatRateScore(row.value, row.ratePeriod, 'lower') : String(row.value);
 }
 
 /** The values that were given stay, whichever behaviours get data or come along meanwhile. */

@@ -1,6 +1,7 @@
 // The score of a target in one session, from the totals of what was collected, as a number and as it is shown.
 import {
   type ComponentAggregate,
+  combineWithSummaryTotals,
   hasTaskAnalysisTrials,
   type ObservationAggregate,
   summaryRate,
@@ -13,7 +14,7 @@ import {
 } from '../../../queries/observations/taskAnalysisTrials';
 import { percentScore } from '../../../shared/measures/entries';
 import { FORMS } from '../../../shared/measures/MEASURES';
-import { formatRate, ratePerPeriod } from '../../../shared/targets/rates';
+import { formatRateScore, ratePerPeriod } from '../../../shared/targets/rates';
 import { averageDurationSeconds, formatDuration, isTotalDurationType } from '../../../shared/time/durations';
 import type { InsightTarget } from './InsightTarget';
 
@@ -86,8 +87,7 @@ export function behaviorScore(target: InsightTarget, totals: CollectedTotals): s
 /** Prompting may have begun in the middle of the session: trials with and without prompts count together. */
 function trialScore({ aggregate, components }: CollectedTotals): TargetScore {
   if (components.total > 0) {
-    const total = components.total + aggregate.parentOnlyRatioDen;
-    const correct = components.yes + components.scoreCorrect + aggregate.parentOnlyRatioNum;
+    const { total, correct } = combineWithSummaryTotals(components, aggregate);
     return percentResult(percentScore(correct, total), total);
   }
   const trials = aggregate.ratioSumDen || aggregate.total;
@@ -115,9 +115,9 @@ function rateResult(
   // Of periods on a paper sheet only the rate is stored.
   if (formOfMeasureDetail === 'rate_observation_period' && !seconds && !events && quantitySum > 0) {
     const rate = summaryRate(aggregate);
-    return { score: rate, text: formatRate(rate, ratePeriod), trialCount: total };
+    return { score: rate, text: formatRateScore(rate, ratePeriod), trialCount: total };
   }
   const score = ratePerPeriod(events, seconds, ratePeriod);
   if (score === null) return plainResult(events, total);
-  return { score, text: formatRate(score, ratePeriod), trialCount: total };
+  return { score, text: formatRateScore(score, ratePeriod), trialCount: total };
 }

@@ -2,6 +2,7 @@
 // the years. The rows of its list are filled with it.
 import {
   type ComponentAggregate,
+  combineWithSummaryTotals,
   hasTaskAnalysisTrials,
   loadObservationComponentsAndZeroFlags,
   NO_ENTRIES,
@@ -104,8 +105,7 @@ function figuresOf(
 
 /** Prompting may have begun or ended since some of the trials were recorded. */
 function trialFigures(components: ComponentAggregate, entries: TargetEntries) {
-  const totalTrials = components.total + entries.parentOnlyRatioDen;
-  const correctTrials = components.yes + components.scoreCorrect + entries.parentOnlyRatioNum;
+  const { total: totalTrials, correct: correctTrials } = combineWithSummaryTotals(components, entries);
   return {
     totalTrials,
     correctTrials,

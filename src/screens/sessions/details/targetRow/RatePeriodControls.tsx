@@ -1,7 +1,7 @@
 // Rates counted in observation periods: a period runs on the row with a count of its own.
 
 import type { TargetListItem } from '../../../../services/observations/TargetListItem';
-import { formatRate } from '../../../../shared/targets/rates';
+import { formatRateScore } from '../../../../shared/targets/rates';
 import { formatStopwatchClock } from '../../../../shared/time/durations';
 import { elapsedMs, type OptionalStopwatch, type Stopwatch } from '../stopwatches/Stopwatch';
 import { hasObservationPeriod } from './quickEntryRules';
@@ -87,12 +87,12 @@ function periodResult({ target, durationTimer }: RatePeriodControlsProps) {
   }
   return score === null
     ? { label: 'Periods', value: String(totalTrials) }
-    : { label: 'Rate', value: formatRate(score, target.ratePeriod) };
+    : { label: 'Rate', value: formatRateScore(score, target.ratePeriod) };
 }
 
 function CollectedRate({ target }: RatePeriodControlsProps) {
   const { type, hasObservations, score, totalTrials, confirmedZero, ratePeriod } = target;
-  if (!hasObservations) return <ValueText text={formatRate(0, ratePeriod)} />;
+  if (!hasObservations) return <ValueText text={formatRateScore(0, ratePeriod)} />;
   if (type === 'behavior' && !score && totalTrials === 0 && !confirmedZero) return null;
-  return <ValueText text={score === null ? totalTrials : formatRate(score, ratePeriod)} />;
+  return <ValueText text={score === null ? totalTrials : formatRateScore(score, ratePeriod)} />;
 }

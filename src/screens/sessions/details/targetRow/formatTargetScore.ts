@@ -1,7 +1,7 @@
 // What was collected for a target, as one short text: spoken on its row and shown on lists of targets.
 import type { TargetListItem } from '../../../../services/observations/TargetListItem';
 import { measureOf } from '../../../../shared/measures/MEASURES';
-import { computeRate, formatRate } from '../../../../shared/targets/rates';
+import { computeRate, formatRateScore } from '../../../../shared/targets/rates';
 import { formatStopwatchClock } from '../../../../shared/time/durations';
 
 /** The fields of a listed target that its texts and controls read. */
@@ -49,12 +49,12 @@ export function sessionRateText(
 ): string {
   const hasRate = totalTrials > 0 && sessionDurationMinutes > 0;
   const value = hasRate ? computeRate(totalTrials, sessionDurationMinutes, ratePeriod) : totalTrials;
-  return formatRate(value, ratePeriod);
+  return formatRateScore(value, ratePeriod);
 }
 
 function periodRateText(target: ShownTarget, isSessionInProgress: boolean): string | null {
   const { hasObservations, totalTrials, score, ratePeriod } = target;
   if (isSessionInProgress) return hasObservations && totalTrials > 0 ? String(totalTrials) : null;
-  if (hasObservations) return score === null ? String(totalTrials) : formatRate(score, ratePeriod);
-  return target.type === 'skill' ? formatRate(0, ratePeriod) : null;
+  if (hasObservations) return score === null ? String(totalTrials) : formatRateScore(score, ratePeriod);
+  return target.type === 'skill' ? formatRateScore(0, ratePeriod) : null;
 }
