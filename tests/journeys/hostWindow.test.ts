@@ -289,6 +289,7 @@ test('a copy brings the words without their colors, unless a field is among them
   const note = `<p>Played for 1h&nbsp;30m.</p>${item('•', 'calm')}${item('12.', 'tired')}`;
   const words = 'Played for 1h 30m.\n\n• calm\n12. tired';
   expect(await copy(note)).toEqual([words]);
+  expect(await copy('<ul><li>calm</li><li>tired</li></ul>')).toEqual(['calm\ntired']);
   expect(await copy(`<div inert><input value="Learner"></div>${note}`)).toEqual([words]);
   expect(await copy(`${note}<input value="happy">`)).toEqual([]);
   expect(await copy(`${note}<select><option>3</option><option selected>4</option></select>`)).toEqual([]);
