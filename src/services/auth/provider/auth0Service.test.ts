@@ -283,6 +283,7 @@ describe('signing in', () => {
 
   it.each([
     new TypeError('Failed to fetch'),
+    new DOMException('signal is aborted without reason', 'AbortError'),
     new SyntaxError(`Unexpected token '<', "<!DOCTYPE "... is not valid JSON`),
   ])('says that the server is out of reach instead of "%s"', async (failure) => {
     const { explainSignInFailure } = await import('./providerRequests');
