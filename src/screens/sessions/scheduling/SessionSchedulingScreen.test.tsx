@@ -195,6 +195,19 @@ describe('an existing session', () => {
     expect(alert).not.toHaveBeenCalled();
   });
 
+  it.each([
+    ['session-today-1300', true],
+    ['session-tomorrow', false],
+  ])('of a learner whose care team the clinician has left: %s can be corrected: %s', async (name, can) => {
+    await clinical.rows('DELETE FROM msemr_careteamparticipant');
+    open({ encounterAssignmentId: clinical.id(name) });
+    await untilFilled();
+    await press('Set duration to 45m');
+    await waitFor(() =>
+      expect([canSave(), screen.queryByText(/^You have no assignments/) === null]).toEqual([can, can]),
+    );
+  });
+
   it('is left unasked or handed in again as it is, once it was declined', async () => {
     const declined = { encounterAssignmentId: clinical.id('session-declined') };
     await useSessionsStore.getState().readUnlistedSession(declined.encounterAssignmentId, () => true);

@@ -50,15 +50,16 @@ const lastDayAnswers = new Map<string, boolean>();
 const lastRangeAnswers = new Map<string, boolean>();
 const lastRoleAnswers = new Map<string, boolean>();
 
-/** May the user add a session for this learner on this day ("yyyy-MM-dd")? */
+/** May the user add a session for this learner on this day ("yyyy-MM-dd")? Without a day only the role counts. */
 export async function checkSessionCreatePermission(
   userId: string | null | undefined,
   episodeOfCareId: string,
-  day: string,
+  day: string | null,
 ): Promise<PermissionResult> {
   if (!userId) return refuse('User ID is required.');
   const refusal = await roleRefusal(userId, episodeOfCareId);
   if (refusal) return refusal;
+  if (day === null) return ALLOWED;
   const isAssigned = await isAssignedOnDay(userId, episodeOfCareId, day);
   return isAssigned ? ALLOWED : refuse(`You have no assignments on ${day}.`);
 }

@@ -124,6 +124,11 @@ function isWhereItWas({ isEditMode, editMetadata, selectedLearner }: SessionForm
   );
 }
 
+/** Its times can be corrected without an assignment. One that is still to come needs somebody who is assigned. */
+export function isHeldWhereItWas(input: SessionFormInput): boolean {
+  return input.date !== null && !isAfterToday(input.date) && isWhereItWas(input, input.date);
+}
+
 const isAfterToday = (date: Date) => startOfDay(date) > startOfDay(new Date());
 
 /** Authorizations name days: the stored one counts, whatever the time zone. */

@@ -16,8 +16,12 @@ export interface CreatePermission {
 
 const UNASKED: CreatePermission = { permission: null, isChecking: false };
 
-/** Whether the user may schedule the chosen learner on the chosen day. */
-export function useCreatePermission({ date, learner }: FormValues, userId: string | null): CreatePermission {
+/** Whether the user may schedule the chosen learner on the chosen day. What was held there takes no assignment any more. */
+export function useCreatePermission(
+  { date, learner }: FormValues,
+  userId: string | null,
+  wasHeldThere: boolean,
+): CreatePermission {
   const isReady = useDatabaseReady();
   const [answer, setAnswer] = useState(UNASKED);
   const day = date && formatDateKey(date);
@@ -31,13 +35,13 @@ export function useCreatePermission({ date, learner }: FormValues, userId: strin
     const settle = (permission: PermissionResult | null) => {
       if (isCurrent) setAnswer({ permission, isChecking: false });
     };
-    checkSessionCreatePermission(userId, episodeOfCareId, day).then(settle, (error) => {
+    checkSessionCreatePermission(userId, episodeOfCareId, wasHeldThere ? null : day).then(settle, (error) => {
       log.warn('Failed to check session permissions:', error);
       settle(null);
     });
     return () => {
       isCurrent = false;
     };
-  }, [day, episodeOfCareId, userId, isReady]);
+  }, [day, episodeOfCareId, userId, wasHeldThere, isReady]);
   return answer;
 }

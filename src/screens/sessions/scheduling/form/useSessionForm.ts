@@ -6,6 +6,8 @@ import { errorReporter } from '../../../../ground/reporting/errorReporter';
 import type { SessionSchedulingParams } from '../../../../routes/routes';
 import { getMinimumSessionDuration } from '../../../../services/sessions/editing/sessionTimes';
 import {
+  isHeldWhereItWas,
+  type SessionFormInput,
   type SessionValidation,
   validateSession,
 } from '../../../../services/sessions/editing/validateSession';
@@ -110,10 +112,9 @@ export function useSessionForm(params: SessionSchedulingParams): SessionFormMode
   });
   const { isDriveTime } = driveTime;
   const repeat = useRepeat({ values, userId, isEditMode, isDriveTime, markDirty });
-  const { permission, isChecking } = useCreatePermission(values, userId);
   const minimumSessionDuration = useMinimumDuration();
   const { learners, services } = choices;
-  const checked = validateSession({
+  const input: SessionFormInput = {
     selectedLearner: values.learner && { id: values.learner.id, name: displayName(values.learner) },
     selectedService: values.service,
     selectedLocation: values.location,
@@ -127,7 +128,9 @@ export function useSessionForm(params: SessionSchedulingParams): SessionFormMode
     isLoadingServices: services.isLoading,
     isPrefillInProgress: isPrefilling,
     minimumSessionDuration,
-  });
+  };
+  const checked = validateSession(input);
+  const { permission, isChecking } = useCreatePermission(values, userId, isHeldWhereItWas(input));
   const refusal = permission && !permission.allowed && permission.reason ? [permission.reason] : [];
   const moreErrors = [...refusal, ...driveTime.errors];
   const validation = {
