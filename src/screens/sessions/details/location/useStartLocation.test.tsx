@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { act, cleanup, renderHook } from '@testing-library/react';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { type ToastRequest, useToast } from '../../../../components/toasts/toastContext';
 import { analyticsService } from '../../../../ground/analytics/analyticsService';
 import type { QueuedWriter } from '../../../../queries/queuedWrites';
@@ -87,6 +87,34 @@ it('captures a missing place anew, and takes zero for none', async () => {
   await act(async () => location.current.indicator?.onRetry());
   expect(location.current.indicator?.gpsLatitude).toBe(40);
 });
+
+it.each([
+  ['14:00', '15:59', '16:00', true],
+  ['14:00', '16:00', '16:00', false],
+  ['14:30', '16:29', '16:00', true],
+  ['14:30', '16:30', '16:00', false],
+  ['13:30', '15:59', '16:00', true],
+  ['14:00', '22:00', undefined, true],
+])(
+  'started at %s, back at %s, planned until %s: looks for a missing place: %s',
+  async (start, back, end, isSought) => {
+    const time = (text: string) => `2026-03-02T${text}:00.000Z`;
+    vi.useFakeTimers({ toFake: ['Date'], now: new Date(time(back)) });
+    onTestFinished(() => void vi.useRealTimers());
+    const location = await open({
+      ...running,
+      startDate: time('14:00'),
+      endDate: end && time(end),
+      actualStartTime: time(start),
+    });
+    vi.spyOn(deviceLocationService, 'getCurrentPosition').mockResolvedValue(at(40));
+    for (const state of ['hidden', 'visible'] as const) {
+      vi.spyOn(document, 'visibilityState', 'get').mockReturnValue(state);
+      await act(async () => void document.dispatchEvent(new Event('visibilitychange')));
+    }
+    expect(location.current.indicator?.gpsLatitude).toBe(isSought ? 40 : null);
+  },
+);
 
 it('stays closed when the place that is captured anew arrives later', async () => {
   vi.spyOn(sessions, 'getAssignmentById').mockResolvedValue(stored(40, -74));

@@ -7,6 +7,7 @@ import { showLocationErrorAlert } from '../../../../components/page/showLocation
 import { useToast } from '../../../../components/toasts/toastContext';
 import { featureFlagService } from '../../../../ground/flags/featureFlagService';
 import { logger } from '../../../../ground/logger/logger';
+import { presentTime } from '../../../../ground/platform/serverClock';
 import { isEvvSession } from '../../../../queries/sessions/evvSessions';
 import { getAssignmentById } from '../../../../queries/sessions/sessions';
 import type { Session } from '../../../../services/sessions/list/Session';
@@ -14,6 +15,7 @@ import type { DevicePosition } from '../../../../services/sessions/location/devi
 import { recaptureStartPlace } from '../../../../services/sessions/location/recapturePlaces';
 import type { StartLocationCallbacks } from '../../../../services/sessions/start/captureStartLocation';
 import { hasSessionStarted } from '../../../../services/sessions/status/sessionStatusRules';
+import { parseDateMs } from '../../../../shared/time/dates';
 import { useSessionsStore } from '../../../../stores/sessions/useSessionsStore';
 import { useReadValue } from '../useReadValue';
 import type { EvvLocationIndicatorProps } from './EvvLocationIndicator';
@@ -96,7 +98,7 @@ export function useStartLocation(session: Session | null, sessionId: string): St
     }
   });
   useOnForeground(() => {
-    if (isInProgress && wantsLatitude && startLatitude === null) void retry();
+    if (isInProgress && wantsLatitude && startLatitude === null && isWithinPlan(session)) void retry();
   });
 
   const beginStart = (): StartLocationCallbacks => {
@@ -176,6 +178,13 @@ export function useStartLocation(session: Session | null, sessionId: string): St
           }
         : null,
   };
+}
+
+/** Later on, a session that nobody has ended may be open at the clinician's home. One that starts late may end as late. */
+function isWithinPlan({ startDate, endDate, actualStartTime }: Session): boolean {
+  if (!endDate) return true;
+  const lateMs = Math.max(0, parseDateMs(actualStartTime) - parseDateMs(startDate));
+  return presentTime().getTime() < parseDateMs(endDate) + lateMs;
 }
 
 /** Null when none was recorded; undefined when that can't be read: then nothing may take the place of what is stored. */
