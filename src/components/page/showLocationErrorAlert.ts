@@ -6,7 +6,7 @@ import { LOCATION_PERMISSION_DENIED_MESSAGE } from '../../services/sessions/loca
 /** Tells the user why the coordinates of a visit were not captured. */
 export function showLocationErrorAlert(error: unknown): void {
   if (!errorMessage(error, String(error)).includes(LOCATION_PERMISSION_DENIED_MESSAGE)) {
-    Alert.alert('Location Unavailable', 'Could not capture GPS coordinates. Please try again.');
+    showLocationUnavailable('Could not capture GPS coordinates. Please try again.');
     return;
   }
   Alert.alert(
@@ -18,3 +18,6 @@ export function showLocationErrorAlert(error: unknown): void {
     ],
   );
 }
+
+export const showLocationUnavailable = (message: string): void =>
+  Alert.alert('Location Unavailable', message);
