@@ -6,12 +6,14 @@ import { TA_NO_ID, TA_YES_ID } from '../../../config/taskAnalysis';
 import { connectionGenerations } from '../../../database/base/connectionGeneration';
 import { watchDeliveries } from '../../../database/base/deliveryWatch';
 import { databaseService } from '../../../database/databaseService';
+import { getAccountKey } from '../../../ground/environment/environments';
 import { combineGuids } from '../../../ground/ids/ids';
 import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 import { refusedRowKey } from '../../../queries/refusedRows';
 import { enqueueDataCollectionWrite } from '../../observations/persistence/dataCollectionWrites';
 import { backdatedSyncCheckpointKey } from '../../sync/backfill/backfillCheckpoint';
 import { primePull } from '../../sync/pull/primePull';
+import { noteHistorySince } from '../../sync/pull/requests/pullScope';
 import { applyPulledBatch } from '../../sync/pull/writes/applyPulledBatch';
 import { planPulledBatch } from '../../sync/pull/writes/planPulledBatch';
 import { clearDroppedClinicalData, readDroppedClinicalDataFlag } from '../../sync/status/droppedClinicalData';
@@ -147,6 +149,11 @@ it('scores no earlier session anew while its data are still being downloaded', a
   const history = { fromDateIso: '2000-01-01', tableCounts: {}, monthsUpTo: 1 };
   preferencesStorage.setObject(backdatedSyncCheckpointKey(), history);
   await pullTrial('late');
+  await settlePulledSessionData();
+  expect(await clinical.queued()).toEqual([]);
+  // Older months than usual are here already, and still older ones on their way.
+  await noteHistorySince('2025-04-01', getAccountKey());
+  await pullTrial('later');
   await settlePulledSessionData();
   expect(await clinical.queued()).toEqual([]);
   await preferencesStorage.removeAsync(backdatedSyncCheckpointKey());

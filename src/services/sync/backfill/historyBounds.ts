@@ -1,5 +1,5 @@
 // How far back this device has sessions and their data, and what figures of earlier days have to say about that.
-import { format, isBefore, startOfMonth, subMonths } from 'date-fns';
+import { format, isBefore, min, startOfMonth, subMonths } from 'date-fns';
 import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 import { owedRepulls } from '../pull/owed/owedRepulls';
 import { unfinishedPullTables } from '../pull/pullProgress';
@@ -30,11 +30,9 @@ export function readHistoryBounds(now: Date = new Date()): HistoryBounds {
   );
   const from = subMonths(startOfMonth(now), monthsBrought(checkpoint) - 1);
   const floor = historicalSyncFloorMonth();
-  if (floor !== null) {
-    const fetchedFrom = new Date(Math.floor(floor / MONTHS_PER_YEAR), floor % MONTHS_PER_YEAR, 1);
-    if (isBefore(fetchedFrom, from)) return { from: fetchedFrom, downloading: false };
-  }
-  return { from, downloading: Boolean(checkpoint) };
+  const fetchedFrom =
+    floor === null ? from : new Date(Math.floor(floor / MONTHS_PER_YEAR), floor % MONTHS_PER_YEAR, 1);
+  return { from: min([fetchedFrom, from]), downloading: Boolean(checkpoint) };
 }
 
 /** For figures from the day on, or of all time; null when nothing can be missing in them. */
