@@ -3,12 +3,12 @@ import { dbKeyStorageKey, ENV_SCOPED_PREF_KEY_BASES, STORAGE_KEYS } from './stor
 
 test('no two entries share a stored name', () => {
   const names = Object.values(STORAGE_KEYS);
-  expect(names).toHaveLength(84);
+  expect(names).toHaveLength(85);
   expect(new Set(names).size).toBe(names.length);
 });
 
 test('clearing an account leaves what belongs to the device and its repair enrolment', () => {
-  expect(new Set(ENV_SCOPED_PREF_KEY_BASES).size).toBe(22);
+  expect(new Set(ENV_SCOPED_PREF_KEY_BASES).size).toBe(23);
   for (const kept of [
     STORAGE_KEYS.ENVIRONMENT,
     STORAGE_KEYS.ACTIVE_ACCOUNT_KEY,

@@ -1,3 +1,4 @@
+import { addMonths, parseISO, startOfMonth, subMonths } from 'date-fns';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { serveTests } from '../../../../tests/support/serveTests';
 import { openSyncWindow, type SyncWindow } from '../../../../tests/support/syncWindow';
@@ -133,6 +134,27 @@ it('knows how far the history reaches also when a run by hand was finished in th
   expect(historicalSyncFloorMonth()).toBeNull();
   await syncService.resumePendingBackdatedSync();
   expect(historicalSyncFloorMonth()).toBe(12 * 2024);
+});
+
+it('counts what has come by itself as there also in later months, and lets it be fetched anew', async () => {
+  const { historicalSyncFloorMonth } = await import('../pull/requests/pullScope');
+  const { readHistoryBounds, recordedDataStart } = await import('./historyBounds');
+  const today = new Date();
+  const historyIn = (months: number) => readHistoryBounds(addMonths(today, months));
+  await scheduleHistoryBackfill();
+  server.control.addRule({ match: PULL, times: 1, do: { cutAfterLines: 60 } });
+  await syncService.resumePendingBackdatedSync();
+  expect(historyIn(3)).toEqual({ from: startOfMonth(addMonths(today, 3)), downloading: true });
+  await syncService.resumePendingBackdatedSync();
+  // The server's months begin at other hours than those here.
+  const from = parseISO(subMonths(today, 5).toISOString().slice(0, 'YYYY-MM'.length));
+  expect([historyIn(2), historyIn(14)]).toEqual([
+    { from, downloading: false },
+    { from, downloading: false },
+  ]);
+  expect(historicalSyncFloorMonth()).toBeNull();
+  // A learner who is taken over then comes with the last half year alone.
+  expect(recordedDataStart(addMonths(today, 14))).toEqual(startOfMonth(addMonths(today, 9)));
 });
 
 it('owes a whole pull of a table that the server could not give', async () => {

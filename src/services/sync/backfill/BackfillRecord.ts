@@ -1,6 +1,8 @@
 // Keeps the checkpoint of one run in step with it. Only tables that really came, or that the server can't give, count as
 // done; what the run did not bring stays owed.
 
+import { subMonths } from 'date-fns';
+import { STORAGE_KEYS } from '../../../config/storageKeys';
 import { logger } from '../../../ground/logger/logger';
 import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 import { oweFullRepullIfNotOwed } from '../pull/owed/owedRepulls';
@@ -64,13 +66,20 @@ export class BackfillRecord {
     return this.replaceBy(this.checkpoint.owedBefore);
   }
 
-  /** A later full pull asks as far back as this, or it would take the fetched history for rows that are gone. */
   private async noteHistory(): Promise<void> {
     const { fromDateIso } = this.checkpoint;
-    if (fromDateIso === PULL_WATERMARK_FLOOR) return;
-    await noteHistorySince(fromDateIso, this.accountKey).catch((error) =>
+    const noted =
+      fromDateIso === PULL_WATERMARK_FLOOR
+        ? noteHistorySince(this.windowStart(), this.accountKey, STORAGE_KEYS.HISTORY_START)
+        : noteHistorySince(fromDateIso, this.accountKey);
+    await noted.catch((error) =>
       log.warn('[sync] how far the fetched history reaches could not be stored', error),
     );
+  }
+
+  /** Counted from today, whenever the run began: its last tables go back no further. */
+  private windowStart(): string {
+    return subMonths(new Date(), monthsBack(this.checkpoint) - 1).toISOString();
   }
 
   /** A run by hand that failed before may itself have kept something that reaches further back. */

@@ -1,9 +1,10 @@
 // How far back this device has sessions and their data, and what figures of earlier days have to say about that.
-import { format, isBefore, min, startOfMonth, subMonths } from 'date-fns';
+import { format, isBefore, isValid, min, parseISO, startOfMonth, subMonths } from 'date-fns';
+import { STORAGE_KEYS } from '../../../config/storageKeys';
+import { envKey } from '../../../ground/environment/accountStorageNames';
 import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 import { owedRepulls } from '../pull/owed/owedRepulls';
 import { unfinishedPullTables } from '../pull/pullProgress';
-import { historicalSyncFloorMonth } from '../pull/requests/pullScope';
 import { type BackdatedCheckpoint, backdatedSyncCheckpointKey, monthsBrought } from './backfillCheckpoint';
 
 export interface HistoryBounds {
@@ -13,7 +14,8 @@ export interface HistoryBounds {
   readonly downloading: boolean;
 }
 
-const MONTHS_PER_YEAR = 12;
+/** The first month that the user has fetched, and that of the history that came by itself. */
+const HISTORY_MARKS: readonly string[] = [STORAGE_KEYS.HISTORICAL_SYNC_FLOOR, STORAGE_KEYS.HISTORY_START];
 /** They hold what sessions recorded on targets, and since when it counts. */
 const RECORDED_TABLES: readonly string[] = [
   'msemr_encounter',
@@ -24,15 +26,13 @@ const RECORDED_TABLES: readonly string[] = [
   'kvt_goallifecycleactivity',
 ];
 
-export function readHistoryBounds(now: Date = new Date()): HistoryBounds {
+export function readHistoryBounds(now: Date = new Date(), marks = HISTORY_MARKS): HistoryBounds {
   const checkpoint = preferencesStorage.getObject<Partial<BackdatedCheckpoint> | null>(
     backdatedSyncCheckpointKey(),
   );
-  const from = subMonths(startOfMonth(now), monthsBrought(checkpoint) - 1);
-  const floor = historicalSyncFloorMonth();
-  const fetchedFrom =
-    floor === null ? from : new Date(Math.floor(floor / MONTHS_PER_YEAR), floor % MONTHS_PER_YEAR, 1);
-  return { from: min([fetchedFrom, from]), downloading: Boolean(checkpoint) };
+  const brought = subMonths(startOfMonth(now), monthsBrought(checkpoint) - 1);
+  const noted = marks.map((mark) => parseISO(preferencesStorage.getString(envKey(mark)) ?? ''));
+  return { from: min([brought, ...noted.filter(isValid)]), downloading: Boolean(checkpoint) };
 }
 
 /** For figures from the day on, or of all time; null when nothing can be missing in them. */
@@ -56,6 +56,9 @@ export const isRecordedTableMissing = (): boolean =>
 export const isRecordedDataInPart = (): boolean =>
   isRecordedTableMissing() || unfinishedPullTables().some((table) => RECORDED_TABLES.includes(table));
 
-/** From then on this device has everything that was recorded. */
+/**
+ * From then on this device has everything that was recorded, also of a learner whom the user took over later: of such a one
+ * comes only what every pull asks for.
+ */
 export const recordedDataStart = (now: Date = new Date()): Date =>
-  isRecordedTableMissing() ? now : readHistoryBounds(now).from;
+  isRecordedTableMissing() ? now : readHistoryBounds(now, [STORAGE_KEYS.HISTORICAL_SYNC_FLOOR]).from;

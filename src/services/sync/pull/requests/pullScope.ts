@@ -9,6 +9,12 @@ import { preferencesStorage } from '../../../../ground/storage/preferencesStorag
 const DEFAULT_MONTHS = 6;
 const LEAST_WIDER_MONTHS = 10;
 
+/**
+ * A later full pull asks as far back as the user has fetched history, or it would take that for rows that are gone. The start of
+ * the history that came by itself only tells what is here.
+ */
+type HistoryMark = typeof STORAGE_KEYS.HISTORICAL_SYNC_FLOOR | typeof STORAGE_KEYS.HISTORY_START;
+
 let episodeId: string | null = null;
 let isRosterScopeOn = false;
 
@@ -20,8 +26,12 @@ export function historicalSyncFloorMonth(): number | null {
 }
 
 /** All of the account's rows since the ISO date are on this device now. */
-export async function noteHistorySince(since: string, accountKey: string): Promise<void> {
-  const key = envKey(STORAGE_KEYS.HISTORICAL_SYNC_FLOOR, accountKey);
+export async function noteHistorySince(
+  since: string,
+  accountKey: string,
+  mark: HistoryMark = STORAGE_KEYS.HISTORICAL_SYNC_FLOOR,
+): Promise<void> {
+  const key = envKey(mark, accountKey);
   const month = since.slice(0, 'YYYY-MM'.length);
   const stored = preferencesStorage.getString(key);
   if (!stored || month < stored) await preferencesStorage.setStringAsync(key, month);
