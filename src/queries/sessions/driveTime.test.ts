@@ -1,6 +1,9 @@
 import { beforeEach, describe, expect, it } from 'vitest';
 import { setUpClinicalDb } from '../../../tests/support/database/clinicalDb';
+import { STORAGE_KEYS } from '../../config/storageKeys';
 import { databaseService } from '../../database/databaseService';
+import { envKey } from '../../ground/environment/accountStorageNames';
+import { preferencesStorage } from '../../ground/storage/preferencesStorage';
 import { fetchDriveTimeLocations, fetchDriveTimeRoute } from './driveTime';
 
 const clinical = setUpClinicalDb();
@@ -75,5 +78,19 @@ describe('the drive of a session', () => {
       mileageSource: 862590001,
       hasQueuedChange: true,
     });
+  });
+
+  it('waits, once its change is sent, for a pull that began after it', async () => {
+    const id = clinical.id('session-ready');
+    await clinical.rows(
+      "UPDATE kvt_encounterassignment SET UpdatedAt = '2025-05-03 14:00:00' WHERE id = ?",
+      id,
+    );
+    const isWaitingAfterPullOf = async (time: string) => {
+      preferencesStorage.setString(envKey(STORAGE_KEYS.LAST_ODATA_PULL_TIMESTAMP), time);
+      return (await fetchDriveTimeRoute(id))?.hasQueuedChange;
+    };
+    expect(await isWaitingAfterPullOf('2025-05-03T13:59:30.000Z')).toBe(true);
+    expect(await isWaitingAfterPullOf('2025-05-03T14:00:30.000Z')).toBe(false);
   });
 });

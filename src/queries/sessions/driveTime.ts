@@ -1,10 +1,13 @@
 // The drives between places that some sessions record: where a drive can lead, and what a session holds of its own.
 import { LOCATION_TYPE_CODES } from '../../config/optionSets';
+import { STORAGE_KEYS } from '../../config/storageKeys';
 import { isDatabaseClosedError } from '../../database/base/openFailures';
 import { hasColumns } from '../../database/base/schemaProbes';
 import { databaseService } from '../../database/databaseService';
+import { envKey } from '../../ground/environment/accountStorageNames';
 import { logger } from '../../ground/logger/logger';
 import { BREADCRUMB_ONLY } from '../../ground/logger/logRecord';
+import { preferencesStorage } from '../../ground/storage/preferencesStorage';
 import {
   DRIVE_TIME_SERVICE_SQL,
   type MileageSource,
@@ -13,6 +16,7 @@ import {
 import { isTrueLike } from '../../shared/text/lenientBoolean';
 import { sortByText } from '../../shared/text/sortByText';
 import { sqlCaseMap } from '../../shared/text/sqlText';
+import { sqlNormalizedDateTimeExpr, toSqlComparableDateTime } from '../../shared/time/dates';
 import { isActiveOrNewSql } from '../clinicalSql';
 import { locationDescriptionSql, type SessionLocation } from '../learners/locations';
 
@@ -27,7 +31,7 @@ export interface StoredDriveTimeRoute {
   endLocationName: string | null;
   mileage: number | null;
   mileageSource: MileageSource | null;
-  /** A change of the session still waits to be sent. */
+  /** A change of the session still waits to be sent, or for the pull that brings what the server made of it. */
   hasQueuedChange: boolean;
 }
 
@@ -72,19 +76,22 @@ export async function fetchDriveTimeLocations(keptId: string | null = null): Pro
 
 /** Null when the session isn't there or can't be read. */
 export async function fetchDriveTimeRoute(sessionId: string): Promise<StoredDriveTimeRoute | null> {
+  const pulledUpTo = preferencesStorage.getString(envKey(STORAGE_KEYS.LAST_ODATA_PULL_TIMESTAMP));
   try {
     const [row] = await databaseService.executeSql<
       Omit<StoredDriveTimeRoute, 'isDriveTime' | 'mileage' | 'mileageSource' | 'hasQueuedChange'> & {
         driveTime: unknown;
         miles: unknown;
         source: unknown;
+        isNewerThanPull: unknown;
       }
     >(
       `SELECT ${DRIVE_TIME_SERVICE_SQL} AS driveTime,
          COALESCE(NULLIF(ea.kvt_location_id, ''), NULLIF(e.kvt_location_id, '')) AS startLocationId,
          NULLIF(ea.kvt_location_id, '') AS lineStartLocationId, ${locationDescriptionSql('l_start')} AS startLocationName,
          NULLIF(ea.kvt_endlocation_id, '') AS endLocationId, ${locationDescriptionSql('l_end')} AS endLocationName,
-         ea.kvt_mileage AS miles, ea.kvt_mileagesource AS source
+         ea.kvt_mileage AS miles, ea.kvt_mileagesource AS source,
+         ${sqlNormalizedDateTimeExpr('ea.UpdatedAt')} > ? AS isNewerThanPull
        FROM kvt_encounterassignment ea
        LEFT JOIN msemr_careplanactivity cpa ON cpa.id = ea.kvt_careplanactivity_id
        LEFT JOIN msemr_encounter e ON e.id = ea.kvt_encounter_id
@@ -92,16 +99,16 @@ export async function fetchDriveTimeRoute(sessionId: string): Promise<StoredDriv
          ON l_start.id = COALESCE(NULLIF(ea.kvt_location_id, ''), NULLIF(e.kvt_location_id, ''))
        LEFT JOIN msemr_location l_end ON l_end.id = NULLIF(ea.kvt_endlocation_id, '')
        WHERE ea.id = ? LIMIT 1`,
-      [sessionId],
+      [toSqlComparableDateTime(pulledUpTo), sessionId],
     );
     if (!row) return null;
-    const { driveTime, miles, source, ...route } = row;
+    const { driveTime, miles, source, isNewerThanPull, ...route } = row;
     return {
       ...route,
       isDriveTime: isTrueLike(driveTime),
       mileage: readMiles(miles),
       mileageSource: parseMileageSource(source),
-      hasQueuedChange: await hasQueuedAssignmentChange(sessionId),
+      hasQueuedChange: isTrueLike(isNewerThanPull) || (await hasQueuedAssignmentChange(sessionId)),
     };
   } catch (error) {
     log.warn('fetchDriveTimeRoute failed', error, isDatabaseClosedError(error) ? BREADCRUMB_ONLY : {});
