@@ -1,9 +1,14 @@
 // @vitest-environment jsdom
-import { NavigationContainer, useRoute } from '@react-navigation/native';
+import {
+  createNavigationContainerRef,
+  NavigationContainer,
+  StackActions,
+  useRoute,
+} from '@react-navigation/native';
 import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
 import { addMinutes } from 'date-fns';
 import { Text } from 'react-native';
-import { afterEach, beforeEach, expect, it, type MockInstance, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, type MockInstance, onTestFinished, vi } from 'vitest';
 import { catchAlerts } from '../../../../tests/support/alerts';
 import { setUpClinicalDb } from '../../../../tests/support/database/clinicalDb';
 import { createPlainStack } from '../../../../tests/support/screens/plainStack';
@@ -12,7 +17,11 @@ import { drawStroke } from '../../../../tests/support/window/drawStroke';
 import { ToastContext } from '../../../components/toasts/toastContext';
 import { notifyFeatureFlagsChanged } from '../../../ground/flags/featureFlagChanges';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
-import { drainCommands, runEncounterServicesCommand } from '../../../ground/platform/commandGate';
+import {
+  drainCommands,
+  runEncounterServicesCommand,
+  runWithAdmissionClosed,
+} from '../../../ground/platform/commandGate';
 import { resetAllStores } from '../../../ground/platform/StoreResetRegistry';
 import * as exports from '../../../services/notes/fetchSessionNoteExport';
 import { readServerNoteText } from '../../../services/notes/readServerNoteText';
@@ -47,6 +56,7 @@ vi.mock(import('./useSubmitStatements'), () => ({ useSubmitStatements: () => [] 
 
 const clinical = setUpClinicalDb();
 const Stack = createPlainStack();
+const navigation = createNavigationContainerRef();
 const showToast = vi.fn();
 const submitSession = vi.fn(async () => {});
 const loadSessions = vi.fn(async () => {});
@@ -97,6 +107,7 @@ function open() {
   render(
     <ToastContext.Provider value={{ showToast, hideToast: () => {} }}>
       <NavigationContainer
+        ref={navigation}
         initialState={{
           routes: [
             { name: 'SessionDetails', params },
@@ -325,6 +336,58 @@ it.each([
   open();
   await press('Submit');
   await waitFor(async () => expect(await signed()).toHaveLength(1));
+});
+
+describe('what comes up once the clinician has gone on to another session', () => {
+  const told = () => showToast.mock.lastCall?.[0].message ?? alerts.last()?.message;
+  const unchanged = { changed: false, changedFields: [] as string[], isSubmittedElsewhere: false };
+
+  const openNext = () =>
+    navigation.dispatch(StackActions.push('SessionDetails', { encounterAssignmentId: 'next' }));
+  /** The server answers once they are gone. */
+  async function submitAndGoOn(answer: typeof unchanged, goOn: () => void) {
+    let end = () => {};
+    refresh.mockImplementationOnce(() => new Promise((resolve) => (end = () => resolve(answer))));
+    open();
+    await signAndSubmit();
+    await waitFor(() => expect(refresh).toHaveBeenCalled());
+    act(goOn);
+    end();
+    await waitFor(() => expect(told()).toBeTruthy());
+  }
+
+  it.each([
+    ['failed', unchanged, 'There was an issue submitting your session.'],
+    [
+      'refused',
+      unchanged,
+      'Session submitted, but your organization’s server did not accept the signatures.',
+    ],
+    ['changed', { ...unchanged, changedFields: ['End time'] }, 'This session was just changed'],
+    ['submitted elsewhere', { ...unchanged, isSubmittedElsewhere: true }, 'This session '],
+  ])('says which session it means: %s', async (way, answer, text) => {
+    if (way === 'failed') submitSession.mockRejectedValueOnce(new Error('no answer'));
+    upload.mockImplementation(
+      async () => void (await clinical.rows("UPDATE signature_upload_queue SET refusedAt = 'now'")),
+    );
+    await submitAndGoOn(answer, openNext);
+    expect(told()).toMatch(new RegExp(`^Mia Stone · \\w{3} \\d+, 9:30 AM\n${text}`));
+  });
+
+  const beginToClose = () =>
+    void runWithAdmissionClosed(() => new Promise<void>((end) => onTestFinished(() => end())));
+
+  it.each([
+    ['while the account closes', beginToClose],
+    ['to whoever signs in next', resetAllStores],
+  ])('names no learner %s', async (_case, leave) => {
+    submitSession.mockRejectedValueOnce(new Error('no answer'));
+    await submitAndGoOn(unchanged, () => {
+      openNext();
+      leave();
+    });
+    expect(told()).toMatch(/^There was an issue/);
+  });
 });
 
 it('stores signatures that could not be stored with the next press, and submits nothing twice', async () => {

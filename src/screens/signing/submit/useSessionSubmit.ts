@@ -1,14 +1,16 @@
 // Submits a session with the signatures drawn for it. Nobody submits times, data or a note that have changed since they were
 // shown, or a caregiver's signature under a name that is no longer on file: then the user looks again and presses once more.
+import { useNavigation } from '@react-navigation/native';
 import { useEffect, useRef, useState } from 'react';
 import { Alert } from 'react-native';
 import { useIsOpen } from '../../../components/hooks/useIsOpen';
 import { type ToastRequest, useToast } from '../../../components/toasts/toastContext';
 import { guardCurrentConnectionGeneration } from '../../../database/base/connectionGeneration';
 import { isDatabaseGoneError } from '../../../database/base/openFailures';
+import { formatDate } from '../../../ground/dates/formatDates';
 import { logger } from '../../../ground/logger/logger';
 import { refusedWriteMessage } from '../../../ground/platform/CommandAdmissionClosedError';
-import { trackCommand } from '../../../ground/platform/commandGate';
+import { isCommandAdmissionClosed, trackCommand } from '../../../ground/platform/commandGate';
 import { SessionRefreshService } from '../../../services/sessions/pulled/SessionRefreshService';
 import { ALREADY_SUBMITTED_TEXT } from '../../../services/sessions/status/sessionStatusTexts';
 import { AlreadySubmittedError } from '../../../services/sessions/submit/SubmitEncounterService';
@@ -20,6 +22,7 @@ import {
   submitWithSignatures,
 } from '../../../services/signing/submitWithSignatures';
 import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
+import { takeAccountGuard } from '../../../stores/sessions/accountGuard';
 import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
 import { deliverSignatures } from './deliverSignatures';
 import { describeRefreshedFields, submitRefusalReason } from './submitTexts';
@@ -41,6 +44,10 @@ export interface SessionSubmitOptions {
   /** Whether other data were recorded than those shown. */
   readonly hasDataChanged: () => Promise<boolean>;
   readonly leave: () => void;
+}
+
+interface SubmitAttempt extends SessionSubmitOptions {
+  readonly tell: (title: string, text: string) => void;
 }
 
 const TOASTS: Readonly<Record<SignatureDeliveryState, ToastRequest>> = {
@@ -75,6 +82,7 @@ export function useSessionSubmit(options: SessionSubmitOptions) {
   /** Stays so when the signatures could not be stored: the next attempt is about them alone. */
   const isSubmitted = useRef(false);
   const isOpen = useIsOpen();
+  const { isFocused } = useNavigation();
   const { sessionId, timesAndData } = options;
   /** The times and data that the clinician has looked at. Null after a message that asks to look again. */
   const checked = useRef(timesAndData);
@@ -98,16 +106,19 @@ export function useSessionSubmit(options: SessionSubmitOptions) {
     isRunning.current = true;
     setIsSubmitting(true);
     setHasTried(true);
+    const named = namerOf(sessionId, isFocused);
+    const tell: SubmitAttempt['tell'] = (title, text) => Alert.alert(title, named(text));
     try {
-      const outcome = await submitOnce(options, isSubmitted);
+      const outcome = await submitOnce({ ...options, tell }, isSubmitted);
       if (!outcome) {
         checked.current = null;
         return;
       }
-      if (outcome !== 'elsewhere') showToast(TOASTS[outcome]);
+      if (outcome === 'refused') showToast({ ...TOASTS.refused, message: named(TOASTS.refused.message) });
+      else if (outcome !== 'elsewhere') showToast(TOASTS[outcome]);
       if (isOpen()) options.leave();
     } catch (error) {
-      reportFailure(error, isSubmitted.current);
+      reportFailure(error, isSubmitted.current, tell);
     } finally {
       isRunning.current = false;
       if (!isOpen()) leaveSubmitSignatures(sessionId);
@@ -117,9 +128,21 @@ export function useSessionSubmit(options: SessionSubmitOptions) {
   return { isSubmitting, hasTried, submit };
 }
 
+/** By the time a submit has failed, the user may be with another session: then the text begins with the one it means. */
+function namerOf(sessionId: string, isInFront: () => boolean): (text: string) => string {
+  const session = useSessionsStore.getState().getSessionById(sessionId);
+  const account = takeAccountGuard();
+  return (text) => {
+    // What comes up as somebody leaves stays on the sign-in page, which is open to all.
+    const isLeaving = isCommandAdmissionClosed() || !account.holds();
+    if (!session || isInFront() || isLeaving) return text;
+    return `${session.patientName} · ${formatDate(session.startDate, 'MMM d, h:mm a')}\n${text}`;
+  };
+}
+
 /** Null when the user has to look at something first. */
 async function submitOnce(
-  options: SessionSubmitOptions,
+  options: SubmitAttempt,
   isSubmitted: { current: boolean },
 ): Promise<SignatureDeliveryState | 'elsewhere' | null> {
   try {
@@ -132,12 +155,12 @@ async function submitOnce(
 }
 
 async function submitAndSign(
-  options: SessionSubmitOptions,
+  options: SubmitAttempt,
   isSubmitted: { current: boolean },
 ): Promise<SignatureDeliveryState | null> {
-  const { sessionId, isConnected, signatures } = options;
+  const { sessionId, isConnected, signatures, tell } = options;
   if (signatures?.isCaregiverSigned && !(await signatures.signers.confirmPick())) {
-    Alert.alert(
+    tell(
       'Caregivers Changed',
       'The client’s caregivers changed while this was open. Check who signed the caregiver signature, then tap Submit again.',
     );
@@ -173,7 +196,7 @@ async function submitAndStore(
   return { ids: await storeSubmitSignatures(sessionId, drawn), drawn };
 }
 
-async function refuseSecondSubmit({ sessionId, signatures }: SessionSubmitOptions): Promise<void> {
+async function refuseSecondSubmit({ sessionId, signatures, tell }: SubmitAttempt): Promise<void> {
   log.note('Sign & Submit: the session was submitted elsewhere');
   const texts = [ALREADY_SUBMITTED_TEXT];
   if (signatures) {
@@ -183,7 +206,7 @@ async function refuseSecondSubmit({ sessionId, signatures }: SessionSubmitOption
     signatures.forget();
   }
   void useSessionsStore.getState().loadSessions();
-  Alert.alert('Session Already Submitted', texts.join(' '));
+  tell('Session Already Submitted', texts.join(' '));
 }
 
 /** Shows what others have changed, and asks the clinician to look at it. */
@@ -193,7 +216,8 @@ async function hasChangedElsewhere({
   hasNoteChanged,
   hasDataChanged,
   onChanged,
-}: SessionSubmitOptions): Promise<boolean> {
+  tell,
+}: SubmitAttempt): Promise<boolean> {
   const change = await SessionRefreshService.fetchAndApplyRemoteSession(sessionId);
   if (change?.isSubmittedElsewhere) throw new AlreadySubmittedError();
   const isOtherNote = await hasNoteChanged();
@@ -205,7 +229,7 @@ async function hasChangedElsewhere({
   await useSessionsStore.getState().showStoredTimes(sessionId);
   onChanged(changedFields);
   void useSessionsStore.getState().loadSessions();
-  Alert.alert(
+  tell(
     'Session Updated',
     `This session was just changed on another device. ${describeRefreshedFields(changedFields)} ` +
       'Please review the updated details and tap Submit again to confirm.',
@@ -236,13 +260,13 @@ function drawnSignatures({
 }
 
 /** `isSubmitted`: the session is, and only its signatures could not be stored. */
-function reportFailure(error: unknown, isSubmitted: boolean): void {
+function reportFailure(error: unknown, isSubmitted: boolean, tell: SubmitAttempt['tell']): void {
   const refusal = submitRefusalReason(error);
   if (refusal) log.note('Sign & Submit: the submit was refused, and the provider was told why');
   else if (error instanceof SyncCancelledError) {
     log.note('Sign & Submit: the submit was cancelled by a sign-out or an environment switch');
   } else log.warn('Sign & Submit failed:', error);
-  Alert.alert(
+  tell(
     'Issue Submitting Session',
     (isSubmitted && SIGNATURES_NOT_SAVED_TEXT) ||
       refusal ||
