@@ -123,6 +123,19 @@ describe.each(PUSH_PATHS)('a submit through the %s', (path) => {
     expect(window.remote('msemr_observation', id)).toMatchObject({ [column]: null });
   });
 
+  it('is refused while the device fails to read what it has to send', async () => {
+    const { id, trial } = await recordObservation();
+    const claims = vi.spyOn(window.databaseService, 'claimPendingChanges');
+    claims.mockRejectedValue(new Error('database disk image is malformed'));
+    await expect(submit()).rejects.toThrow('Your session could not be sent to your organization.');
+    expect(window.remote(SESSIONS, sessionId)).toMatchObject({ statuscode: 862590007 });
+    expect(await status()).toBe('ReadytoSubmit');
+    claims.mockRestore();
+    await submit();
+    expect(window.remote('msemr_observation', id)).toMatchObject({ kvt_encounterservice_id: sessionId });
+    expect(window.remote('msemr_observationcomponent', trial)).toMatchObject({ msemr_observation_id: id });
+  });
+
   it('that the server doesn’t keep is taken back, however often it is tried', async () => {
     const reason = 'The learner was at school.';
     server.control.verdict(sessionId, 'Failed', reason);

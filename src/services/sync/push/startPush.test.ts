@@ -470,7 +470,11 @@ describe.each(PUSH_PATHS)('through the %s', (path) => {
     expect(await tries()).toBe(true);
   });
 
-  it('sends a submitted session only after its data', async () => {
+  it.each([
+    ['all can be read', 'no table'],
+    ['trials can’t be read', 'msemr_observationcomponent'],
+    ['sessions can’t be read', 'kvt_encounterassignment'],
+  ])('sends a submitted session only after its data when %s', async (_case, unreadable) => {
     const session = window.id('session-ready');
     const { id } = await recordObservation(session);
     await window.databaseService.updateRecord('kvt_encounterassignment', session, {
@@ -480,7 +484,14 @@ describe.each(PUSH_PATHS)('through the %s', (path) => {
       match: { table: 'msemr_observation', id },
       do: BUSY[path],
     });
+    const { executeSql } = window.databaseService;
+    const reads = vi.spyOn(window.databaseService, 'executeSql');
+    reads.mockImplementation(async (sql, values) => {
+      if (sql.includes(unreadable)) throw new Error('disk I/O error');
+      return executeSql(sql, values);
+    });
     await window.push();
+    reads.mockRestore();
     expect(await window.queued()).toContain('update kvt_encounterassignment 0');
     expect(window.remote('kvt_encounterassignment', session)?.statuscode).not.toBe(862590008);
 

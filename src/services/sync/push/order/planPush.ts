@@ -131,7 +131,8 @@ async function findSubmits(changes: readonly PendingChange[]): Promise<Set<strin
     for (const { recordId } of probed) {
       log.warn(`[sync] submitted-status probe failed for kvt_encounterassignment/${recordId}:`, error);
     }
-    return new Set();
+    // Any of them may be a submit, which must not go before its data.
+    return new Set(probed.map(({ id }) => id));
   }
 }
 
@@ -140,7 +141,7 @@ async function waitsForSessionData({ recordId }: PendingChange): Promise<boolean
     if (!(await databaseService.hasPendingObservationChangesForSession(recordId))) return false;
   } catch (error) {
     log.warn(`[sync] push-priority probe failed for kvt_encounterassignment/${recordId}:`, error);
-    return false;
+    return true;
   }
   log.info(
     `[sync] holding Submitted kvt_encounterassignment/${recordId} behind its unpushed session data — the server would discard the data as accepted`,

@@ -143,15 +143,10 @@ class DirectPush {
     }
   }
 
-  private async markInFlight(): Promise<ClaimedPendingChange[]> {
+  /** Rejects when the queue can't be read: the session must not go without rows that may wait there. */
+  private markInFlight(): Promise<ClaimedPendingChange[]> {
     const { table, ids } = this.request;
-    try {
-      return await markPendingChangesInFlight(table, ids, this.context.beforeWrite);
-    } catch (error) {
-      if (error instanceof SyncCancelledError) throw error;
-      log.warn('could not read pending changes (non-fatal) — pushing none:', error);
-      return [];
-    }
+    return markPendingChangesInFlight(table, ids, this.context.beforeWrite);
   }
 
   private toAttempt({ record, ...change }: ClaimedPendingChange): RowAttempt {
