@@ -377,6 +377,33 @@ it('reaches a record service that names none of its rows, and asks for them toge
   await window.close();
 });
 
+it('names the server, and not the connection, each time that the record service takes all rows but one', async () => {
+  window = await openPushWindow(server, 'record API');
+  sessionId = window.id('session-ready');
+  const { SubmitEncounterService } = await import('./SubmitEncounterService');
+  const { syncService } = await import('../../sync/syncService');
+  const { id, trial } = await recordObservation();
+  const table = 'msemr_observationcomponent';
+  const refused = await window.clone(table, trial, { msemr_observation_id: id });
+  const answerWith = (path: string, status: number, body: object, times?: number) =>
+    server.control.addRule({ match: { path, id: refused }, times, do: { status, body } });
+  answerWith('/record/north/api/record/upsert', 200, { [trial]: '7' }, 1);
+  answerWith('/record/north/api/record/upsert', 200, {});
+  answerWith(`/record/north/tables/${table}`, 400, { error: { message: 'Nonsense' } });
+  const press = () => SubmitEncounterService.submit({ encounterServiceId: sessionId, isOnline: true });
+
+  syncService.pause();
+  await expect(press()).rejects.toThrow('This is not a problem with your internet connection');
+  // From now on that row goes alone. The queue's push has tried it before.
+  syncService.resume();
+  await expect(press()).rejects.toThrow('This is not a problem with your internet connection');
+  expect(window.remote(SESSIONS, sessionId)).toMatchObject({ statuscode: 862590007 });
+  // Whether the server has the row can't be told.
+  server.control.addRule({ match: { table, op: 'read' }, do: { status: 400 } });
+  await expect(press()).rejects.toThrow('Check your internet connection');
+  await window.close();
+});
+
 describe('a session', () => {
   beforeEach(async () => {
     window = await openPushWindow(server, 'platform');

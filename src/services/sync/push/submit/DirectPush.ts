@@ -196,29 +196,38 @@ class DirectPush {
         Object.entries(Object(answer.data)).map(([id, version]) => [id.toLowerCase(), version]),
       );
       const unnamed = chunk.filter(({ id }) => !versions.has(id.toLowerCase()));
-      for (const [id, version] of await this.readArrivedVersions(unnamed)) versions.set(id, version);
+      const arrived = await this.readArrivedVersions(unnamed);
+      for (const [id, version] of arrived.versions) versions.set(id, version);
       for (const { id } of chunk) {
         const version = versions.get(id.toLowerCase());
         if (version !== undefined) this.delivered.set(id, toVersion(version));
       }
-      if (chunk.some(({ id }) => !this.delivered.has(id))) {
-        throw unansweredError(answer, 'no word of some rows');
-      }
+      const missing = chunk.filter(({ id }) => !this.delivered.has(id));
+      if (missing.length === 0) continue;
+      // Only the server itself names rows. An answer without any tells of rows that were refused before.
+      const isRefusal =
+        arrived.isCertain &&
+        (unnamed.length < chunk.length || missing.every(({ attempt }) => attempt.change.attempts > 0));
+      throw isRefusal
+        ? new BrevanPushRowError({ refused: 'left out of the answer' })
+        : unansweredError(answer, 'no word of some rows');
     }
   }
 
   /**
    * Of rows that the answer doesn't name, what the server holds tells whether they have reached it, as in `sendRowToServer`.
-   * Those that haven't are left out: the session must not go without them.
+   * Those that haven't are left out: the session must not go without them. It isn't certain while the server can't be asked.
    */
   private async readArrivedVersions(
     rows: readonly DirectPushRow[],
-  ): Promise<[id: string, version: string | null][]> {
+  ): Promise<{ versions: [id: string, version: string | null][]; isCertain: boolean }> {
     const { table } = this.request;
-    const batches = chunkIds(rows.map(({ id }) => id)).map((ids) =>
-      readTableRows(table, ids, { headers: pullScopeHeaders() }).catch(() => []),
+    const batches = await Promise.all(
+      chunkIds(rows.map(({ id }) => id)).map((ids) =>
+        readTableRows(table, ids, { headers: pullScopeHeaders() }).catch(() => null),
+      ),
     );
-    const copies = (await Promise.all(batches)).flat();
+    const copies = batches.flatMap((batch) => batch ?? []);
     const arrived = rows.map(async ({ id, attempt, columns }): Promise<[string, string | null][]> => {
       const copy = copies.find((row) => idsEqual(String(row.id), id));
       if (!copy || isDeletedRow(copy)) return [];
@@ -229,7 +238,7 @@ class DirectPush {
       const isHeld = (await columnsNotHeld(table, sent, copy)).length === 0;
       return isHeld ? [[id.toLowerCase(), assignedVersionOf(copy, null)]] : [];
     });
-    return (await Promise.all(arrived)).flat();
+    return { versions: (await Promise.all(arrived)).flat(), isCertain: !batches.includes(null) };
   }
 
   private async sendThroughPlatform(rows: readonly DirectPushRow[], orgId: string): Promise<void> {
