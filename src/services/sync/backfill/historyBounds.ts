@@ -57,8 +57,8 @@ export const isRecordedDataInPart = (): boolean =>
   isRecordedTableMissing() || unfinishedPullTables().some((table) => RECORDED_TABLES.includes(table));
 
 /**
- * From then on this device has everything that was recorded, also of a learner whom the user took over later: of such a one
- * comes only what every pull asks for.
+ * From then on this device has everything that was recorded. The history that came by itself doesn't count: of a learner who
+ * was taken over later, only the last half year comes.
  */
 export const recordedDataStart = (now: Date = new Date()): Date =>
   isRecordedTableMissing() ? now : readHistoryBounds(now, [STORAGE_KEYS.HISTORICAL_SYNC_FLOOR]).from;

@@ -204,7 +204,7 @@ class DirectPush {
       }
       const missing = chunk.filter(({ id }) => !this.delivered.has(id));
       if (missing.length === 0) continue;
-      // Only the server itself names rows. An answer without any tells of rows that were refused before.
+      // Only the server itself names rows. An answer without any may be somebody else's, unless the rows have failed before.
       const isRefusal =
         arrived.isCertain &&
         (unnamed.length < chunk.length || missing.every(({ attempt }) => attempt.change.attempts > 0));
