@@ -1,3 +1,4 @@
+import { GenericError } from '@auth0/auth0-spa-js';
 import { AxiosError, type AxiosResponse } from 'axios';
 import { describe, expect, it, test } from 'vitest';
 import { token } from '../../../../tests/support/tokens';
@@ -5,6 +6,7 @@ import { UnsyncedWorkKeptError } from '../../../database/custody/custodyErrors';
 import { NoVerifiedEmailError } from '../../auth/discovery/envDiscoveryService';
 import { Auth0ReauthRequiredError, SlotIdentityMismatchError } from '../../auth/identity/identityErrors';
 import { databaseKeyUnavailableError } from '../../auth/keys/openKeyFailure';
+import { explainSignInFailure } from '../../auth/provider/providerRequests';
 import { offlineTeardownMessage } from '../leaving/leavingDialogs';
 import { classifyInitialSyncFailure } from './initialSyncFailures';
 import { isAuthFailure, isUserCancelled, signInFailureMessage } from './signInFailures';
@@ -30,8 +32,9 @@ test.each([
   ['End-User aborted interaction', true],
   ['The sign-in was cancelled.', true],
   ['This person may not use the application.', false],
-])('takes the denial "%s" for a press of "Cancel": %s', (error_description, isCancelled) => {
-  expect(isUserCancelled({ error: 'access_denied', error_description })).toBe(isCancelled);
+])('takes the denial "%s" for a press of "Cancel": %s', (description, isCancelled) => {
+  const failure = explainSignInFailure(new GenericError('access_denied', description));
+  expect(isUserCancelled(failure)).toBe(isCancelled);
 });
 
 it('does not take an address for an expired session', () => {

@@ -22,7 +22,7 @@ const EXPLAINED_FAILURES: readonly [words: RegExp, explanation: string][] = [
   [/^invalid_grant$/, 'The connection was interrupted while you signed in. Please sign in again.'],
   // No answer, or the page of a network in its place.
   [
-    /^Failed to fetch$|\baborted\b|^Timeout when executing|\bJSON\b/,
+    /^Failed to fetch$|^signal is aborted|^Timeout when executing|\bJSON\b/,
     'Unable to reach the server. Please check your internet connection and try again.',
   ],
 ];
