@@ -51,7 +51,7 @@ describe('the settings', () => {
   it('follow the session to another day, but for the days that the user chose', () => {
     const friday = new Date(2026, 3, 17);
     const daysOn = (days: number[], date = friday) => settingsOn({ ...switched, days }, date).days;
-    expect([daysOn([3]), daysOn([1, 3]), daysOn([3, 5]), daysOn([1])]).toEqual([[5], [1, 5], [5], [1]]);
+    expect([daysOn([3]), daysOn([1, 3]), daysOn([3, 5]), daysOn([1])]).toEqual([[5], [1, 5], [3, 5], [1]]);
     expect(settingsOn(switched, friday).monthlyDay).toBe(17);
     expect(settingsOn({ ...switched, monthlyDay: 1 }, friday).monthlyDay).toBe(1);
     expect(settingsOn(settingsOn(switched, friday), values.date).days).toEqual([3]);

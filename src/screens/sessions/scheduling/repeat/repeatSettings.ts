@@ -62,16 +62,15 @@ export function switchRepeat(
   return { ...NO_REPEAT, isOn, isFilled: true, date, days: [getDay(date)], monthlyDay: getDate(date) };
 }
 
-/** The settings for another day of the session: where they name its old day, they name the new one. */
+/** The settings for another day of the session: it takes the place of the old one, unless the user has chosen it already. */
 export function settingsOn(settings: RepeatSettings, date: Date | null): RepeatSettings {
   const { date: before, days, monthlyDay } = settings;
   if (!before || !date || isSameDay(before, date)) return settings;
-  const others = days.filter((day) => day !== getDay(before) && day !== getDay(date));
-  const isOwnDay = days.includes(getDay(before)) || days.includes(getDay(date));
+  const [oldDay, newDay] = [getDay(before), getDay(date)];
   return {
     ...settings,
     date,
-    days: isOwnDay ? [...others, getDay(date)] : others,
+    days: days.includes(newDay) ? days : days.map((day) => (day === oldDay ? newDay : day)),
     monthlyDay: monthlyDay === getDate(before) ? getDate(date) : monthlyDay,
   };
 }
