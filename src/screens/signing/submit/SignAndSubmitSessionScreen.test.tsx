@@ -8,7 +8,7 @@ import {
 import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
 import { addMinutes } from 'date-fns';
 import { Text } from 'react-native';
-import { afterEach, beforeEach, describe, expect, it, type MockInstance, onTestFinished, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, type MockInstance, vi } from 'vitest';
 import { catchAlerts } from '../../../../tests/support/alerts';
 import { setUpClinicalDb } from '../../../../tests/support/database/clinicalDb';
 import { createPlainStack } from '../../../../tests/support/screens/plainStack';
@@ -17,11 +17,7 @@ import { drawStroke } from '../../../../tests/support/window/drawStroke';
 import { ToastContext } from '../../../components/toasts/toastContext';
 import { notifyFeatureFlagsChanged } from '../../../ground/flags/featureFlagChanges';
 import { featureFlagService } from '../../../ground/flags/featureFlagService';
-import {
-  drainCommands,
-  runEncounterServicesCommand,
-  runWithAdmissionClosed,
-} from '../../../ground/platform/commandGate';
+import { drainCommands, runEncounterServicesCommand } from '../../../ground/platform/commandGate';
 import { resetAllStores } from '../../../ground/platform/StoreResetRegistry';
 import * as exports from '../../../services/notes/fetchSessionNoteExport';
 import { readServerNoteText } from '../../../services/notes/readServerNoteText';
@@ -371,22 +367,21 @@ describe('what comes up once the clinician has gone on to another session', () =
       async () => void (await clinical.rows("UPDATE signature_upload_queue SET refusedAt = 'now'")),
     );
     await submitAndGoOn(answer, openNext);
-    expect(told()).toMatch(new RegExp(`^Mia Stone · \\w{3} \\d+, 9:30 AM\n${text}`));
+    expect(told()).toMatch(new RegExp(`^\\w+day, \\w{3} \\d+ at 9:30 AM\n${text}`));
   });
 
-  const beginToClose = () =>
-    void runWithAdmissionClosed(() => new Promise<void>((end) => onTestFinished(() => end())));
-
-  it.each([
-    ['while the account closes', beginToClose],
-    ['to whoever signs in next', resetAllStores],
-  ])('names no learner %s', async (_case, leave) => {
+  it('tells the time to which the office has moved the session meanwhile', async () => {
     submitSession.mockRejectedValueOnce(new Error('no answer'));
     await submitAndGoOn(unchanged, () => {
       openNext();
-      leave();
+      useSessionsStore.setState(({ sessions }) => ({
+        sessions: sessions.map((session) => ({
+          ...session,
+          startDate: addMinutes(session.startDate, 45).toISOString(),
+        })),
+      }));
     });
-    expect(told()).toMatch(/^There was an issue/);
+    expect(told()).toMatch(/ at 10:15 AM\nThere was an issue/);
   });
 });
 

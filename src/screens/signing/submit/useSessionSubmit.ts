@@ -7,10 +7,10 @@ import { useIsOpen } from '../../../components/hooks/useIsOpen';
 import { type ToastRequest, useToast } from '../../../components/toasts/toastContext';
 import { guardCurrentConnectionGeneration } from '../../../database/base/connectionGeneration';
 import { isDatabaseGoneError } from '../../../database/base/openFailures';
-import { formatDate } from '../../../ground/dates/formatDates';
+import { formatDayAndTime } from '../../../ground/dates/formatDates';
 import { logger } from '../../../ground/logger/logger';
 import { refusedWriteMessage } from '../../../ground/platform/CommandAdmissionClosedError';
-import { isCommandAdmissionClosed, trackCommand } from '../../../ground/platform/commandGate';
+import { trackCommand } from '../../../ground/platform/commandGate';
 import { SessionRefreshService } from '../../../services/sessions/pulled/SessionRefreshService';
 import { ALREADY_SUBMITTED_TEXT } from '../../../services/sessions/status/sessionStatusTexts';
 import { AlreadySubmittedError } from '../../../services/sessions/submit/SubmitEncounterService';
@@ -22,7 +22,6 @@ import {
   submitWithSignatures,
 } from '../../../services/signing/submitWithSignatures';
 import { SyncCancelledError } from '../../../shared/calls/SyncCancelledError';
-import { takeAccountGuard } from '../../../stores/sessions/accountGuard';
 import { useSessionsStore } from '../../../stores/sessions/useSessionsStore';
 import { deliverSignatures } from './deliverSignatures';
 import { describeRefreshedFields, submitRefusalReason } from './submitTexts';
@@ -106,7 +105,7 @@ export function useSessionSubmit(options: SessionSubmitOptions) {
     isRunning.current = true;
     setIsSubmitting(true);
     setHasTried(true);
-    const named = namerOf(sessionId, isFocused);
+    const named = (text: string) => (isFocused() ? text : withSessionTime(sessionId, text));
     const tell: SubmitAttempt['tell'] = (title, text) => Alert.alert(title, named(text));
     try {
       const outcome = await submitOnce({ ...options, tell }, isSubmitted);
@@ -128,16 +127,13 @@ export function useSessionSubmit(options: SessionSubmitOptions) {
   return { isSubmitting, hasTried, submit };
 }
 
-/** By the time a submit has failed, the user may be with another session: then the text begins with the one it means. */
-function namerOf(sessionId: string, isInFront: () => boolean): (text: string) => string {
+/**
+ * By then the user may be with another session: the text begins with the day and time of the one it means. It names no learner,
+ * as it may come up over the sign-in page, which is open to all.
+ */
+function withSessionTime(sessionId: string, text: string): string {
   const session = useSessionsStore.getState().getSessionById(sessionId);
-  const account = takeAccountGuard();
-  return (text) => {
-    // What comes up as somebody leaves stays on the sign-in page, which is open to all.
-    const isLeaving = isCommandAdmissionClosed() || !account.holds();
-    if (!session || isInFront() || isLeaving) return text;
-    return `${session.patientName} · ${formatDate(session.startDate, 'MMM d, h:mm a')}\n${text}`;
-  };
+  return session ? `${formatDayAndTime(session.startDate)}\n${text}` : text;
 }
 
 /** Null when the user has to look at something first. */
