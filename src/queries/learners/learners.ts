@@ -1,12 +1,13 @@
 // The learners of a practitioner: those whose care team the practitioner belongs to.
 
 import { NON_BILLABLE_CONTACT_ID } from '../../config/clinicalIds';
+import { ENCOUNTER_FROM, PATIENT_JOINS } from '../../database/base/sessionSqlFragments';
 import { databaseService } from '../../database/databaseService';
 import { errorMessage } from '../../ground/logger/errorMessage';
 import { searchForm } from '../../shared/text/displayText';
 import { isNamedLike } from '../../shared/text/personNames';
 import { sortByText } from '../../shared/text/sortByText';
-import { localDayRangeUtc, SQL_MAX_DATE_TIME } from '../../shared/time/dates';
+import { localDayRangeUtc, parseUtcMs, SQL_MAX_DATE_TIME, sqlUtcDateTimeExpr } from '../../shared/time/dates';
 import {
   ACTIVITY_COVERS_DAYS_SQL,
   CARE_TEAM_PARTICIPANT_ACTIVE_SQL,
@@ -132,6 +133,15 @@ export async function getStudentById(learnerId: string): Promise<StudentRecord |
     [learnerId],
   );
   return student ?? null;
+}
+
+/** Of the learner's sessions that are on this device; null without any. */
+export async function readFirstSessionStart(learnerId: string): Promise<Date | null> {
+  const [first] = await databaseService.executeSql<{ start: string | null }>(
+    `SELECT MIN(${sqlUtcDateTimeExpr('ea.kvt_periodstart')}) AS start ${ENCOUNTER_FROM} ${PATIENT_JOINS} WHERE c.id = ?`,
+    [learnerId],
+  );
+  return first?.start ? new Date(parseUtcMs(first.start)) : null;
 }
 
 /** The learners whom the practitioner may be scheduled with on a day, once for each episode of care. */

@@ -1,11 +1,14 @@
 // @vitest-environment jsdom
 import { useNavigation } from '@react-navigation/native';
 import { act, cleanup, fireEvent, renderHook, screen, waitFor, within } from '@testing-library/react';
-import { format, subDays } from 'date-fns';
+import { format, subDays, subMonths } from 'date-fns';
 import { afterEach, expect, it } from 'vitest';
 import { setUpClinicalDb } from '../../../tests/support/database/clinicalDb';
 import { renderRoute } from '../../../tests/support/screens/renderRoute';
+import { STORAGE_KEYS } from '../../config/storageKeys';
 import { bumpAppDataWriteEpoch } from '../../database/base/appDataWriteEpoch';
+import { envKey } from '../../ground/environment/accountStorageNames';
+import { preferencesStorage } from '../../ground/storage/preferencesStorage';
 import { fetchActivityReportGoals } from '../../queries/observations/activityReport';
 import { toLocalDateOnly } from '../../shared/time/dates';
 import { ActivityReportScreen } from './activity/ActivityReportScreen';
@@ -75,10 +78,28 @@ it('says when nothing happened, or when the learner is not there', async () => {
   renderRoute('ActivityReport', params(quiet), ActivityReportScreen, []);
   await screen.findByText('There is no target activity within the selected date range.');
   // The device doesn't know.
-  screen.getByText(/^Data from before .* may be missing\. To have them here, /);
+  await screen.findByText(/^Data from before .* may be missing\. To have them here, /);
   cleanup();
   renderRoute('ActivityReport', params({ patientId: 'unknown' }), ActivityReportScreen, []);
   await screen.findByText('Patient not found.');
+});
+
+it('tells of missing data of a learner who was taken over after the device was set up', async () => {
+  const firstDay = subMonths(new Date(), 9);
+  preferencesStorage.setString(envKey(STORAGE_KEYS.HISTORY_START), format(firstDay, 'yyyy-MM'));
+  const range = { startDate: format(firstDay, 'yyyy-MM-dd') };
+  renderRoute('ActivityReport', params(range), ActivityReportScreen, []);
+  await screen.findByText(/^Data from before .* may be missing/);
+  cleanup();
+  await clinical.rows(
+    'UPDATE kvt_encounterassignment SET kvt_periodstart = ? WHERE id = ?',
+    firstDay.toISOString(),
+    clinical.id('session-ready'),
+  );
+  renderRoute('ActivityReport', params(range), ActivityReportScreen, []);
+  await screen.findByLabelText(/^Total Sessions: [1-9]/);
+  expect(screen.queryByText(/may be missing/)).toBeNull();
+  await clinical.reset();
 });
 
 it('charts only the data of the person to whom the report is narrowed, with the changes of everybody', async () => {

@@ -28,7 +28,7 @@ export async function exportAbcReport({
   const generatedAt = new Date();
   const [days, nowMs] = [range.days, generatedAt.getTime()];
   const data = buildAbcChartData(rows, { days, nowMs });
-  const missingNote = missingHistoryNote(firstDayOfRange(days, nowMs));
+  const missingNote = missingHistoryNote(firstDayOfRange(days, nowMs), null);
   await printReportHtml({
     html: buildAbcReportHtml({ header, range, ...data, generatedAt, missingNote }),
     filename: `ABC_Report_${formatFileTimestamp(generatedAt)}.pdf`,

@@ -118,12 +118,14 @@ it('says that earlier data may be missing where the objective is older than thos
     open('mia-throwing-frequency');
     fireEvent.click(await screen.findByRole('tab', { name: 'History tab' }));
     await screen.findAllByRole('button', { name: /^Count, / });
-    return screen.queryByText(/^Data from before .* may be missing/) !== null;
   };
-  expect(await show()).toBe(false);
+  const note = /^Data from before .* may be missing/;
+  await show();
+  expect(screen.queryByText(note)).toBeNull();
   cleanup();
   await clinical.rows("UPDATE kvt_goallifecycleactivity SET kvt_changedon = '2020-01-01 10:00:00'");
-  expect(await show()).toBe(true);
+  await show();
+  await screen.findByText(note);
 });
 
 it('narrows the data points to chosen people, and reads the history again when the server took one back', async () => {

@@ -55,7 +55,10 @@ export function ActivityReportBody(props: ActivityReportBodyProps) {
         <Text style={[styles.range, { color: palette.textSecondary }]}>
           {formatReportDateRange(startDate, endDate)}
         </Text>
-        <MissingHistoryNote firstDay={startDate ? localDayStartDate(startDate) : null} />
+        <MissingHistoryNote
+          firstDay={startDate ? localDayStartDate(startDate) : null}
+          learnerId={data.patient?.id}
+        />
         <View style={styles.figures}>
           <ReportValueBox label="Total Sessions" value={known(data.totalSessions)} />
           <ReportValueBox label="Targets Addressed" value={known(data.distinctTargetsCount)} />

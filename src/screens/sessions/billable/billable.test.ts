@@ -3,6 +3,8 @@ import { afterEach, beforeEach, describe, expect, it, test, vi } from 'vitest';
 import { page } from '../../../../tests/support/installedBrowserGlobals';
 import { listedSession } from '../../../../tests/support/screens/listedSession';
 import { NON_BILLABLE_CONTACT_ID } from '../../../config/clinicalIds';
+import { STORAGE_KEYS } from '../../../config/storageKeys';
+import { envKey } from '../../../ground/environment/accountStorageNames';
 import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
 import type { Session } from '../../../services/sessions/list/Session';
 import { backdatedSyncCheckpointKey } from '../../../services/sync/backfill/backfillCheckpoint';
@@ -87,6 +89,7 @@ describe('report periods', () => {
     beforeEach(async () => {
       page.reset();
       await preferencesStorage.init();
+      preferencesStorage.clearAll();
       vi.useFakeTimers({ now: NOW, toFake: ['Date'] });
     });
     afterEach(() => void vi.useRealTimers());
@@ -96,9 +99,9 @@ describe('report periods', () => {
     it('over six months, or as far as history is there while the rest is downloaded', () => {
       expect(readHistoryBounds(NOW)).toEqual({ from: new Date(2025, 9, 1), downloading: false });
       expect(availability('yearToDate')).toBe('available');
-      expect(missingHistoryNote(new Date(2025, 9, 1))).toBeNull();
+      expect(missingHistoryNote(new Date(2025, 9, 1), null)).toBeNull();
       for (const firstDay of [new Date(2025, 8, 30), null]) {
-        expect(missingHistoryNote(firstDay)).toBe('Data from before October 2025 may be missing.');
+        expect(missingHistoryNote(firstDay, null)).toBe('Data from before October 2025 may be missing.');
       }
       const backfill = { fromDateIso: '2025', tableCounts: {}, monthsUpTo: 1 };
       // Somebody may have asked for the last month alone before the rest had come.
@@ -108,6 +111,16 @@ describe('report periods', () => {
         expect(readHistoryBounds(NOW)).toEqual({ from: new Date(2026, 2, 1), downloading: true });
         expect(availability('lastMonth')).toBe('hidden');
       }
+    });
+
+    it.each([
+      ['nobody knows since when the learner is here', null, 'October 2025'],
+      ['the learner was taken over lately', new Date(2026, 0, 20), 'October 2025'],
+      ['the learner was taken over before', new Date(2025, 6, 20), 'July 2025'],
+      ['the learner was here from the start', new Date(2025, 2, 20), 'April 2025'],
+    ])('as far as the history that came by itself, unless %s', (_case, start, month) => {
+      preferencesStorage.setString(envKey(STORAGE_KEYS.HISTORY_START), '2025-04');
+      expect(missingHistoryNote(null, start)).toBe(`Data from before ${month} may be missing.`);
     });
   });
 });

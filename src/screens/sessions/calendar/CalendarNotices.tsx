@@ -25,7 +25,8 @@ interface CalendarNoticesProps
 export function CalendarNotices(props: CalendarNoticesProps) {
   const { canAddSession, addSessionBlockedReason: reason, unsyncedNotice, theme } = props;
   const [firstDay = props.date] = calendarDaysForView(props.date, props.viewMode, props.weekStartsOn);
-  const missingHistory = useMissingHistoryText(firstDay);
+  // The user's own sessions are here as far back as the history that came by itself.
+  const missingHistory = useMissingHistoryText(firstDay, new Date(0));
   const isReasonShown = !canAddSession && featureFlagService.isEnabled('enableAddSessionBlockedNote');
   return (
     <>

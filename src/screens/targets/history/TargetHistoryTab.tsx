@@ -74,7 +74,7 @@ export function TargetHistoryTab(props: TargetHistoryTabProps) {
       ListHeaderComponent={<HistoryHeader {...props} />}
       ListFooterComponent={
         isAbcObservationObjective(props.formOfMeasure) ? null : (
-          <MissingHistoryNote firstDay={firstDayOf(historyItems)} />
+          <MissingHistoryNote firstDay={firstDayOf(historyItems)} learnerId={props.patientId} />
         )
       }
       contentContainerStyle={[columnStyle, { paddingBottom: spacing.lg + bottomInset }]}

@@ -1,5 +1,5 @@
 // How far back this device has sessions and their data, and what figures of earlier days have to say about that.
-import { format, isBefore, isValid, min, parseISO, startOfMonth, subMonths } from 'date-fns';
+import { clamp, format, isBefore, isValid, min, parseISO, startOfMonth, subMonths } from 'date-fns';
 import { STORAGE_KEYS } from '../../../config/storageKeys';
 import { envKey } from '../../../ground/environment/accountStorageNames';
 import { preferencesStorage } from '../../../ground/storage/preferencesStorage';
@@ -35,9 +35,14 @@ export function readHistoryBounds(now: Date = new Date(), marks = HISTORY_MARKS)
   return { from: min([brought, ...noted.filter(isValid)]), downloading: Boolean(checkpoint) };
 }
 
-/** For figures from the day on, or of all time; null when nothing can be missing in them. */
-export function missingHistoryNote(firstDay: Date | null): string | null {
-  const { from } = readHistoryBounds();
+/**
+ * For figures from the day on, or of all time; null when nothing can be missing in them. `start` is the first session that is
+ * here of the learner they are about, null when nobody knows it. The history that came by itself counts no further back: of a
+ * learner who was taken over later, only the last half year comes.
+ */
+export function missingHistoryNote(firstDay: Date | null, start: Date | null): string | null {
+  const { from: end } = readHistoryBounds(new Date(), [STORAGE_KEYS.HISTORICAL_SYNC_FLOOR]);
+  const from = start ? clamp(startOfMonth(start), { start: readHistoryBounds().from, end }) : end;
   if (firstDay && !isBefore(firstDay, from)) return null;
   return `Data from before ${format(from, 'MMMM yyyy')} may be missing.`;
 }

@@ -46,6 +46,7 @@ export function HistoryTab({ form: { saved, savedStatus }, reload, canEditCarePl
       targetName={form.name}
       addedMeasure={addableMeasure(form) ?? undefined}
       patientName={form.patientName}
+      patientId={form.patientId ?? undefined}
       canEditCarePlan={canEditCarePlan}
       normalisedStatus={savedStatus}
       hideAddAffordance={hideAddAffordance}
