@@ -114,11 +114,11 @@ describe('report periods', () => {
     });
 
     it.each([
-      ['nobody knows since when the learner is here', null, 'October 2025'],
-      ['the learner was taken over lately', new Date(2026, 0, 20), 'October 2025'],
-      ['the learner was taken over before', new Date(2025, 6, 20), 'July 2025'],
-      ['the learner was here from the start', new Date(2025, 2, 20), 'April 2025'],
-    ])('as far as the history that came by itself, unless %s', (_case, start, month) => {
+      ['October 2025', 'where nobody knows since when the learner is here', null],
+      ['October 2025', 'for a learner who was taken over lately', new Date(2026, 0, 20)],
+      ['July 2025', 'for one who was taken over before', new Date(2025, 6, 20)],
+      ['April 2025', 'for one who was here from the start', new Date(2025, 2, 20)],
+    ])('to %s %s', (month, _case, start) => {
       preferencesStorage.setString(envKey(STORAGE_KEYS.HISTORY_START), '2025-04');
       expect(missingHistoryNote(null, start)).toBe(`Data from before ${month} may be missing.`);
     });
