@@ -102,13 +102,15 @@ test('a second launch brings the first window forward and ends with 0', async ()
   await hasFocus(true);
 });
 
-test('a popup is as large as its page asked, and lies on the display', async () => {
+test.each([
+  ['', '{}'],
+  // As on a busy computer.
+  [', though its outer size comes late', '{ outerWidth: { value: 0 }, outerHeight: { value: 0 } }'],
+])('a popup is as large as its page asked, and lies on the display%s', async (_case, properties) => {
   const host = await startHost();
   running = host;
-  await evaluateInWindow(
-    host.debugPort,
-    "void window.open('about:blank', 'sign-in', 'left=500,top=100,width=400,height=2000')",
-  );
+  const popup = "window.open('about:blank', 'sign-in', 'left=500,top=100,width=400,height=2000')";
+  await evaluateInWindow(host.debugPort, `void Object.defineProperties(${popup}, ${properties})`);
   const read = () =>
     evaluateInWindow(
       host.debugPort,

@@ -57,14 +57,14 @@ const PULSES_TO_NEXT_REPORT = 30;
 
 /** In the display's pixels. */
 interface WindowSurroundings {
-  /** What the window adds to its page. */
+  /** What the window adds to its page; nothing while its outer size isn't known yet. */
   frame: { width: number; height: number };
   corner: { left: number; top: number };
   display: { left: number; top: number; width: number; height: number };
 }
 
 const SURROUNDINGS = `({
-  frame: { width: outerWidth - innerWidth, height: outerHeight - innerHeight },
+  frame: { width: Math.max(0, outerWidth - innerWidth), height: Math.max(0, outerHeight - innerHeight) },
   corner: { left: screenX, top: screenY },
   display: {
     left: screen.availLeft, top: screen.availTop, width: screen.availWidth, height: screen.availHeight,
